@@ -1,0 +1,36 @@
+/** The failures that are shown to the modeller at their place in the text. */
+import * as Loc from "./loc.ts";
+
+class Located extends Error {
+	readonly range: Loc.t;
+
+	constructor(message: string, range: Loc.t) {
+		super(message);
+		this.range = range;
+	}
+}
+
+/** The text is no model. */
+export class Syntax_Error extends Located {
+	override readonly name = "Syntax_Error";
+}
+
+/** A declaration, or the use of one, that does not fit the model. */
+export class Malformed_Decl extends Located {
+	override readonly name = "Malformed_Decl";
+}
+
+/** Something that always holds did not: the program itself is wrong. */
+export class Internal_Error extends Located {
+	override readonly name = "Internal_Error";
+
+	constructor(message: string, range: Loc.t = Loc.dummy) {
+		super(message, range);
+	}
+}
+
+/** Whether this failure says where in the text it belongs. */
+export const is_located = (
+	error: unknown,
+): error is Syntax_Error | Malformed_Decl | Internal_Error =>
+	error instanceof Located;

@@ -1,0 +1,366 @@
+/**
+ * JSON as this system needs it. Integers and reals stay apart (`2` is not
+ * `2.0`), the members of an object keep their order and their repetitions, and
+ * values nested a hundred thousand deep are no danger to the stack. Documents
+ * too large for one text are written to a sink piece by piece and read from a
+ * lexer over chunks.
+ */
+
+/** An integer is a plain number; everything else that is numeric is a real. */
+export type t =
+	null | boolean | string | number | real | members | readonly t[];
+
+export type member = readonly [name: string, value: t];
+
+export type real = { readonly kind: "real"; readonly value: number };
+
+/** An object. */
+export type members = {
+	readonly kind: "object";
+	readonly members: readonly member[];
+};
+
+export const real = (value: number): t => ({ kind: "real", value });
+
+export const object = (members: readonly member[]): t => ({
+	kind: "object",
+	members,
+});
+
+export const is_list = (json: t): json is readonly t[] => Array.isArray(json);
+
+export const is_object = (json: t): json is members =>
+	typeof json === "object" &&
+	json !== null &&
+	"kind" in json &&
+	json.kind === "object";
+
+export const is_real = (json: t): json is real =>
+	typeof json === "object" &&
+	json !== null &&
+	"kind" in json &&
+	json.kind === "real";
+
+/** The value of the first member with this name, `undefined` without one. */
+export function member(json: members, name: string): t | undefined {
+	for (const [key, value] of json.members) if (key === name) return value;
+	return undefined;
+}
+
+/** A value that is JSON, but not the JSON that was expected there. */
+export class Type_error extends Error {
+	override readonly name = "Json.Type_error";
+	readonly value: t;
+
+	constructor(message: string, value: t) {
+		super(message);
+		this.value = value;
+	}
+}
+
+/** A text that is no JSON, or goes on where it should have ended. */
+export class Syntax_error extends Error {
+	override readonly name = "Json.Syntax_error";
+}
+
+// Writing
+
+/** Where text goes as it is made: an array of chunks, a file, a message. */
+export type sink = (text: string) => void;
+
+/** Texts are handed to the sink once they have grown to this length. */
+const chunk_length = 1 << 16;
+
+export function write(sink: sink, json: t): void {
+	type open = {
+		readonly items: readonly t[] | readonly member[];
+		readonly is_object: boolean;
+		next: number;
+	};
+	const stack: open[] = [];
+	let text = "";
+	let value: t = json;
+	for (;;) {
+		if (is_list(value)) {
+			text += "[";
+			stack.push({ items: value, is_object: false, next: 0 });
+		} else if (is_object(value)) {
+			text += "{";
+			stack.push({ items: value.members, is_object: true, next: 0 });
+		} else text += scalar_text(value);
+		for (;;) {
+			const top = stack[stack.length - 1];
+			if (top === undefined) {
+				sink(text);
+				return;
+			}
+			if (top.next === top.items.length) {
+				text += top.is_object ? "}" : "]";
+				stack.pop();
+				continue;
+			}
+			if (top.next > 0) text += ",";
+			const item = top.items[top.next++];
+			if (top.is_object) {
+				const [name, inner] = item as member;
+				text += `${JSON.stringify(name)}:`;
+				value = inner;
+			} else value = item as t;
+			break;
+		}
+		if (text.length > chunk_length) {
+			sink(text);
+			text = "";
+		}
+	}
+}
+
+function scalar_text(value: null | boolean | string | number | real): string {
+	if (typeof value === "string") return JSON.stringify(value);
+	if (typeof value === "object" && value !== null)
+		return real_text(value.value);
+	return String(value);
+}
+
+/** The shortest text that reads back as the same real, and as a real. */
+export function real_text(value: number): string {
+	if (!Number.isFinite(value))
+		throw new Type_error("JSON has no infinite numbers", String(value));
+	const text = Object.is(value, -0) ? "-0" : String(value);
+	return /[.e]/.test(text) ? text : `${text}.0`;
+}
+
+export function to_string(json: t): string {
+	const chunks: string[] = [];
+	write((text) => chunks.push(text), json);
+	return chunks.join("");
+}
+
+// Reading
+
+/**
+ * A place in a text that arrives in chunks. Only the chunk being read and what
+ * an unfinished word needs is in memory.
+ */
+export type lexer = {
+	text: string;
+	position: number;
+	/** How much text came before `text`; for messages. */
+	passed: number;
+	readonly chunks: Iterator<string>;
+};
+
+export function lexer(chunks: string | Iterable<string>): lexer {
+	const all = typeof chunks === "string" ? [chunks] : chunks;
+	return { text: "", position: 0, passed: 0, chunks: all[Symbol.iterator]() };
+}
+
+/** Makes more text available behind the position; false at the end. */
+function refill(lexer: lexer): boolean {
+	for (;;) {
+		const next = lexer.chunks.next();
+		if (next.done) return false;
+		if (next.value === "") continue;
+		lexer.passed += lexer.position;
+		lexer.text = lexer.text.slice(lexer.position) + next.value;
+		lexer.position = 0;
+		return true;
+	}
+}
+
+export function fail(lexer: lexer, message: string): never {
+	throw new Syntax_error(
+		`${message} at character ${lexer.passed + lexer.position}`,
+	);
+}
+
+/** The code of the character at the position, after white space; -1 at the end. */
+export function peek(lexer: lexer): number {
+	for (;;) {
+		const { text } = lexer;
+		let position = lexer.position;
+		while (position < text.length) {
+			const code = text.charCodeAt(position);
+			if (code !== 32 && code !== 10 && code !== 13 && code !== 9) {
+				lexer.position = position;
+				return code;
+			}
+			position++;
+		}
+		lexer.position = position;
+		if (!refill(lexer)) return -1;
+	}
+}
+
+/** Passes the mark if it is the next thing in the text, and says whether it was. */
+export function accept(lexer: lexer, mark: string): boolean {
+	if (peek(lexer) !== mark.charCodeAt(0)) return false;
+	lexer.position++;
+	return true;
+}
+
+export function expect(lexer: lexer, mark: string): void {
+	if (!accept(lexer, mark)) fail(lexer, `"${mark}" expected`);
+}
+
+/** Reads the items of a list one at a time, so that none has to stay. */
+export function iter_list(lexer: lexer, read_item: () => void): void {
+	expect(lexer, "[");
+	if (accept(lexer, "]")) return;
+	do read_item();
+	while (accept(lexer, ","));
+	expect(lexer, "]");
+}
+
+/** Reads the members of an object one at a time, in their order. */
+export function iter_object(
+	lexer: lexer,
+	read_member: (name: string) => void,
+): void {
+	expect(lexer, "{");
+	if (accept(lexer, "}")) return;
+	do {
+		const name = read_string(lexer);
+		expect(lexer, ":");
+		read_member(name);
+	} while (accept(lexer, ","));
+	expect(lexer, "}");
+}
+
+export function read_string(lexer: lexer): string {
+	if (peek(lexer) !== 34) fail(lexer, "A string was expected");
+	let length = 1;
+	for (;;) {
+		const { text, position } = lexer;
+		let escaped = false;
+		let end = position + length;
+		for (; end < text.length; end++) {
+			const code = text.charCodeAt(end);
+			if (code === 34) {
+				lexer.position = end + 1;
+				const inner = text.slice(position + 1, end);
+				if (!escaped && length === 1) return inner;
+				return unescaped(lexer, text.slice(position, end + 1));
+			}
+			if (code === 92) {
+				escaped = true;
+				if (end + 1 === text.length) break;
+				end++;
+			} else if (code < 32) {
+				lexer.position = end;
+				fail(lexer, "Control character in a string");
+			}
+		}
+		length = end - position;
+		if (!refill(lexer)) fail(lexer, "Unterminated string");
+	}
+}
+
+function unescaped(lexer: lexer, quoted: string): string {
+	try {
+		return JSON.parse(quoted) as string;
+	} catch {
+		return fail(lexer, "Wrong escape in a string");
+	}
+}
+
+const number_form = /^-?(0|[1-9][0-9]*)(\.[0-9]+)?([eE][-+]?[0-9]+)?$/;
+
+function read_number(lexer: lexer): t {
+	for (;;) {
+		const { text, position } = lexer;
+		let end = position;
+		let is_integer = true;
+		for (; end < text.length; end++) {
+			const code = text.charCodeAt(end);
+			if (code >= 48 && code <= 57) continue;
+			if (code === 46 || code === 101 || code === 69) is_integer = false;
+			else if (code !== 43 && code !== 45) break;
+		}
+		if (end === text.length && refill(lexer)) continue;
+		const word = text.slice(position, end);
+		if (!number_form.test(word)) fail(lexer, "Wrong number");
+		const value = Number(word);
+		if (is_integer && !Number.isSafeInteger(value))
+			fail(lexer, "Integer too large");
+		lexer.position += end - position;
+		return is_integer ? (value === 0 ? 0 : value) : real(value);
+	}
+}
+
+function read_word(lexer: lexer): t {
+	while (lexer.text.length - lexer.position < 5 && refill(lexer));
+	for (const [word, value] of words)
+		if (lexer.text.startsWith(word, lexer.position)) {
+			lexer.position += word.length;
+			return value;
+		}
+	return fail(lexer, "A JSON value was expected");
+}
+
+const words = [
+	["null", null],
+	["true", true],
+	["false", false],
+] as const;
+
+/** Reads one value and stops right behind it. */
+export function read(lexer: lexer): t {
+	type open = { readonly list: t[]; readonly members?: member[]; name: string };
+	const stack: open[] = [];
+	for (;;) {
+		const code = peek(lexer);
+		let value: t;
+		if (code === 91) {
+			lexer.position++;
+			if (!accept(lexer, "]")) {
+				stack.push({ list: [], name: "" });
+				continue;
+			}
+			value = [];
+		} else if (code === 123) {
+			lexer.position++;
+			if (!accept(lexer, "}")) {
+				stack.push({ list: [], members: [], name: read_name(lexer) });
+				continue;
+			}
+			value = object([]);
+		} else if (code === 34) value = read_string(lexer);
+		else if (code === 45 || (code >= 48 && code <= 57))
+			value = read_number(lexer);
+		else value = read_word(lexer);
+		for (;;) {
+			const top = stack[stack.length - 1];
+			if (top === undefined) return value;
+			if (top.members === undefined) {
+				top.list.push(value);
+				if (accept(lexer, ",")) break;
+				expect(lexer, "]");
+				value = top.list;
+			} else {
+				top.members.push([top.name, value]);
+				if (accept(lexer, ",")) {
+					top.name = read_name(lexer);
+					break;
+				}
+				expect(lexer, "}");
+				value = object(top.members);
+			}
+			stack.pop();
+		}
+	}
+}
+
+function read_name(lexer: lexer): string {
+	const name = read_string(lexer);
+	expect(lexer, ":");
+	return name;
+}
+
+/** Reads a text that holds one value and nothing behind it. */
+export function of_string(text: string | Iterable<string>): t {
+	const source = lexer(text);
+	const json = read(source);
+	if (peek(source) !== -1) fail(source, "The text should end");
+	return json;
+}

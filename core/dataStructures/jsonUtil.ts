@@ -1,0 +1,310 @@
+/**
+ * How values are written as JSON and read back. A form is declared once, as a
+ * codec made of smaller ones; its writer and its reader both follow from the
+ * declaration. Readers refuse whatever their writer would not have written, with
+ * a message and the offending value.
+ *
+ * Null stands for nothing: an absent value, an empty list.
+ */
+import * as Failure from "./failure.ts";
+import * as Json from "./json.ts";
+
+export type codec<T> = {
+	readonly to_json: (value: T) => Json.t;
+	readonly of_json: (json: Json.t) => T;
+};
+
+export const exn_msg_cant_import_from_json = (kind: string): string =>
+	`Not a correct ${kind}: it can't be read from JSON`;
+
+const refuse = (message: string, value: Json.t): never => {
+	throw new Json.Type_error(message, value);
+};
+
+/** A look-up that fails while a part is read means that the whole is wrong. */
+function reading<T>(message: string, whole: Json.t, read: () => T): T {
+	try {
+		return read();
+	} catch (error) {
+		if (error instanceof Failure.Not_found) return refuse(message, whole);
+		throw error;
+	}
+}
+
+// Scalars
+
+function scalar<T extends Json.t>(
+	kind: string,
+	is: (json: Json.t) => json is T,
+): codec<T> {
+	const message = exn_msg_cant_import_from_json(kind);
+	return {
+		to_json: (value) => value,
+		of_json: (json) => (is(json) ? json : refuse(message, json)),
+	};
+}
+
+export const string = scalar("string", (json) => typeof json === "string");
+export const int = scalar("integer", (json) => typeof json === "number");
+export const bool = scalar("boolean", (json) => typeof json === "boolean");
+
+/** A number with a fraction; integers are read too, but never written. */
+export const float: codec<number> = {
+	to_json: Json.real,
+	of_json: (json) => {
+		if (typeof json === "number") return json;
+		if (Json.is_real(json)) return json.value;
+		return refuse(exn_msg_cant_import_from_json("float"), json);
+	},
+};
+
+/** A boolean written as one of the strings "true" and "false". */
+export const bool_word: codec<boolean> = {
+	to_json: String,
+	of_json: (json) => {
+		if (json === "true" || json === "false") return json === "true";
+		return refuse(exn_msg_cant_import_from_json("boolean"), json);
+	},
+};
+
+export const unit: codec<undefined> = {
+	to_json: () => null,
+	of_json: (json) =>
+		json === null
+			? undefined
+			: refuse(exn_msg_cant_import_from_json("unit"), json),
+};
+
+/** JSON kept as it is. */
+export const json: codec<Json.t> = {
+	to_json: (value) => value,
+	of_json: (value) => value,
+};
+
+/** Each of some constants, written as a text of its own. */
+export function enumeration<T extends string>(
+	error_msg: string,
+	texts: { readonly [constant in T]: string },
+): codec<T> {
+	const constants = new Map<Json.t, T>();
+	for (const constant in texts) constants.set(texts[constant], constant);
+	return {
+		to_json: (value) => texts[value],
+		of_json: (json) => constants.get(json) ?? refuse(error_msg, json),
+	};
+}
+
+/** The same form for another type. */
+export const map = <A, B>(
+	codec: codec<A>,
+	of_b: (b: B) => A,
+	to_b: (a: A) => B,
+): codec<B> => ({
+	to_json: (b) => codec.to_json(of_b(b)),
+	of_json: (json) => to_b(codec.of_json(json)),
+});
+
+/** A form that refers to itself or to one declared further down. */
+export const delayed = <T>(codec: () => codec<T>): codec<T> => ({
+	to_json: (value) => codec().to_json(value),
+	of_json: (json) => codec().of_json(json),
+});
+
+// Containers
+
+export const option = <T>(codec: codec<T>): codec<T | undefined> => ({
+	to_json: (value) => (value === undefined ? null : codec.to_json(value)),
+	of_json: (json) => (json === null ? undefined : codec.of_json(json)),
+});
+
+export function list<T>(
+	codec: codec<T>,
+	error_msg: string = exn_msg_cant_import_from_json("list"),
+): codec<readonly T[]> {
+	return {
+		to_json: (values) => values.map(codec.to_json),
+		of_json: (json) => {
+			if (json === null) return [];
+			if (!Json.is_list(json)) return refuse(error_msg, json);
+			return reading(error_msg, json, () => json.map(codec.of_json));
+		},
+	};
+}
+
+/** Names and values as the members of an object, in their order. */
+export function assoc<T>(
+	codec: codec<T>,
+	error_msg: string = exn_msg_cant_import_from_json("association"),
+): codec<readonly (readonly [string, T])[]> {
+	return {
+		to_json: (pairs) =>
+			Json.object(pairs.map(([name, value]) => [name, codec.to_json(value)])),
+		of_json: (json) => {
+			if (json === null) return [];
+			if (!Json.is_object(json)) return refuse(error_msg, json);
+			return reading(error_msg, json, () =>
+				json.members.map(([name, value]) => [name, codec.of_json(value)]),
+			);
+		},
+	};
+}
+
+/** An object without the members that say nothing. */
+export const smart_assoc = (members: readonly Json.member[]): Json.t =>
+	Json.object(members.filter(([, value]) => !is_empty(value)));
+
+const is_empty = (json: Json.t): boolean =>
+	json === null ||
+	(Json.is_list(json) && json.length === 0) ||
+	(Json.is_object(json) && json.members.length === 0);
+
+type fields<T> = { readonly [name in keyof T]-?: codec<T[name]> };
+
+/**
+ * A record as an object with exactly these members, written in the order of the
+ * declaration and read in any order. `labels` gives members another name than
+ * the fields have.
+ */
+export function record<T extends object>(
+	error_msg: string,
+	fields: fields<T>,
+	labels: { readonly [name in keyof T]?: string } = {},
+): codec<T> {
+	const names = Object.keys(fields) as (keyof T & string)[];
+	return {
+		to_json: (value) =>
+			Json.object(
+				names.map((name) => [
+					labels[name] ?? name,
+					fields[name].to_json(value[name]),
+				]),
+			),
+		of_json: (json) => {
+			if (!Json.is_object(json) || json.members.length !== names.length)
+				return refuse(error_msg, json);
+			return reading(error_msg, json, () => {
+				const value: Partial<T> = {};
+				for (const name of names) {
+					const inner = Json.member(json, labels[name] ?? name);
+					if (inner === undefined) return refuse(error_msg, json);
+					value[name] = fields[name].of_json(inner);
+				}
+				return value as T;
+			});
+		},
+	};
+}
+
+/** A pair as an object with two named members. */
+export const pair = <A, B>(
+	first: codec<A>,
+	second: codec<B>,
+	{
+		lab1 = "first",
+		lab2 = "second",
+		error_msg = exn_msg_cant_import_from_json("pair"),
+	} = {},
+): codec<readonly [A, B]> =>
+	map(
+		record<{ first: A; second: B }>(
+			error_msg,
+			{ first, second },
+			{ first: lab1, second: lab2 },
+		),
+		([first, second]) => ({ first, second }),
+		({ first, second }) => [first, second] as const,
+	);
+
+type codecs<T extends readonly unknown[]> = {
+	readonly [index in keyof T]: codec<T[index]>;
+};
+
+/** Some values, each of its own kind, as a list of just that length. */
+export function tuple<T extends readonly unknown[]>(
+	error_msg: string,
+	...codecs: codecs<T>
+): codec<T> {
+	return {
+		to_json: (values) => codecs.map((codec, i) => codec.to_json(values[i])),
+		of_json: (json) => {
+			if (!Json.is_list(json) || json.length !== codecs.length)
+				return refuse(error_msg, json);
+			return codecs.map((codec, i) => codec.of_json(json[i])) as unknown as T;
+		},
+	};
+}
+
+export const compact_pair = <A, B>(
+	first: codec<A>,
+	second: codec<B>,
+): codec<readonly [A, B]> =>
+	tuple<readonly [A, B]>(
+		exn_msg_cant_import_from_json("compact pair"),
+		first,
+		second,
+	);
+
+type payload<T, kind> = Omit<Extract<T, { readonly kind: kind }>, "kind">;
+
+/**
+ * A union told apart by `kind`, as a list that the tag leads and the fields
+ * follow, in the order of their declaration.
+ */
+export function variant<T extends { readonly kind: string }>(
+	error_msg: string,
+	cases: {
+		readonly [kind in T["kind"]]: readonly [
+			tag: string | number,
+			fields: fields<payload<T, kind>>,
+		];
+	},
+): codec<T> {
+	type any_case = readonly [string | number, Record<string, codec<unknown>>];
+	const by_tag = new Map<Json.t, readonly [string, any_case]>();
+	for (const kind in cases) {
+		const one = cases[kind as T["kind"]] as unknown as any_case;
+		by_tag.set(one[0], [kind, one]);
+	}
+	return {
+		to_json: (value) => {
+			const [tag, fields] = cases[value.kind as T["kind"]];
+			const items: Json.t[] = [tag];
+			for (const name in fields)
+				items.push(
+					(fields as any_case[1])[name].to_json(
+						(value as Record<string, unknown>)[name],
+					),
+				);
+			return items;
+		},
+		of_json: (json) => {
+			const found = Json.is_list(json) ? by_tag.get(json[0]) : undefined;
+			if (!Json.is_list(json) || found === undefined)
+				return refuse(error_msg, json);
+			const [kind, [, fields]] = found;
+			const names = Object.keys(fields);
+			if (json.length !== names.length + 1) return refuse(error_msg, json);
+			const value: Record<string, unknown> = { kind };
+			names.forEach((name, i) => {
+				value[name] = fields[name].of_json(json[i + 1]);
+			});
+			return value as T;
+		},
+	};
+}
+
+// Whole texts
+
+/** Appends the text of a value to a document that is being written. */
+export const write = <T>(codec: codec<T>, sink: Json.sink, value: T): void =>
+	Json.write(sink, codec.to_json(value));
+
+/** Reads one value and stops right behind it. */
+export const read = <T>(codec: codec<T>, lexer: Json.lexer): T =>
+	codec.of_json(Json.read(lexer));
+
+export const string_of_write = <T>(codec: codec<T>, value: T): string =>
+	Json.to_string(codec.to_json(value));
+
+export const read_of_string = <T>(codec: codec<T>, text: string): T =>
+	codec.of_json(Json.of_string(text));

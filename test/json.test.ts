@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import * as Json from "../core/dataStructures/json.ts";
+
+test("integers, reals, member order and repetitions survive", () => {
+	const text =
+		'{"10":1,"2":[1.0,-0.5,1e-7,{}],"a\\u001e\\"é":null,"2":[true,false,[]]}';
+	expect(Json.to_string(Json.of_string(text))).toBe(text);
+	expect(Json.of_string("2")).toBe(2);
+	expect(Json.of_string("2.0")).toEqual(Json.real(2));
+});
+
+test("a document may be cut into chunks anywhere", () => {
+	const text = ' {"a\\\\b" : [ -12.5e3 , 407, "x\\ny", null ], "c":true} ';
+	const whole = Json.of_string(text);
+	for (let size = 1; size < 9; size++) {
+		const chunks: string[] = [];
+		for (let i = 0; i < text.length; i += size)
+			chunks.push(text.slice(i, i + size));
+		expect(Json.of_string(chunks)).toEqual(whole);
+	}
+});
+
+test("depth is no danger to the stack", () => {
+	const depth = 300_000;
+	const text = "[".repeat(depth) + "]".repeat(depth);
+	expect(Json.to_string(Json.of_string(text))).toBe(text);
+});
+
+test.each([
+	"",
+	"[1,]",
+	"[1 2]",
+	'{"a"}',
+	"01",
+	"1.",
+	"nul",
+	'"a\nb"',
+	'"a',
+	"[] []",
+	"99999999999999999999",
+])("%j is refused", (text) => {
+	expect(() => Json.of_string(text)).toThrow(Json.Syntax_error);
+});
