@@ -1,0 +1,71 @@
+/**
+ * What depends on one value. A set is an array without repetitions, in the order
+ * of `Operator.compare_rev_dep`: it is walked and searched like any other array,
+ * and never changed.
+ */
+import * as Json from "./json.ts";
+import type * as JsonUtil from "./jsonUtil.ts";
+import * as Operator from "./operator.ts";
+
+export type t = readonly Operator.rev_dep[];
+
+export const empty: t = [];
+
+/** Where the element is, or where it would have to stand. */
+function place(element: Operator.rev_dep, set: t): number {
+	let low = 0;
+	let high = set.length;
+	while (low < high) {
+		const middle = (low + high) >> 1;
+		if (Operator.compare_rev_dep(set[middle], element) < 0) low = middle + 1;
+		else high = middle;
+	}
+	return low;
+}
+
+const is_at = (place: number, element: Operator.rev_dep, set: t): boolean =>
+	place < set.length && Operator.compare_rev_dep(set[place], element) === 0;
+
+export const mem = (element: Operator.rev_dep, set: t): boolean =>
+	is_at(place(element, set), element, set);
+
+/** The set itself if the element is already there. */
+export function add(element: Operator.rev_dep, set: t): t {
+	const at = place(element, set);
+	return is_at(at, element, set) ? set : set.toSpliced(at, 0, element);
+}
+
+/** One of the two sets itself if it holds the other. */
+export function union(a: t, b: t): t {
+	const both: Operator.rev_dep[] = [];
+	let i = 0;
+	let j = 0;
+	while (i < a.length && j < b.length) {
+		const order = Operator.compare_rev_dep(a[i], b[j]);
+		both.push(order <= 0 ? a[i] : b[j]);
+		if (order <= 0) i++;
+		if (order >= 0) j++;
+	}
+	for (; i < a.length; i++) both.push(a[i]);
+	for (; j < b.length; j++) both.push(b[j]);
+	if (both.length === a.length) return a;
+	return both.length === b.length ? b : both;
+}
+
+export const of_list = (elements: readonly Operator.rev_dep[]): t =>
+	elements
+		.toSorted(Operator.compare_rev_dep)
+		.filter(
+			(element, i, sorted) =>
+				i === 0 || Operator.compare_rev_dep(sorted[i - 1], element) !== 0,
+		);
+
+export const codec: JsonUtil.codec<t> = {
+	to_json: (set) => set.map(Operator.rev_dep_codec.to_json),
+	of_json: (json) => {
+		if (json === null) return empty;
+		if (!Json.is_list(json))
+			throw new Json.Type_error("Incorrect dependency set", json);
+		return of_list(json.map(Operator.rev_dep_codec.of_json));
+	},
+};

@@ -1,0 +1,33 @@
+/** How printers put the texts of several things together. */
+import * as Marks from "./marks.ts";
+
+export const comma = `${Marks.separator} `;
+export const space = " ";
+export const line_break = "\n";
+
+/** Between effects; the last one is followed by `Marks.end_of_effect` alone. */
+export const terminator = `${Marks.end_of_effect} `;
+
+/** Stands for a collection without elements, where nothing would be unclear. */
+export const empty_set = "∅";
+
+/** `trailing` closes every list that has an element. */
+export const list = <T>(
+	separator: string,
+	print: (element: T, index: number) => string,
+	elements: readonly T[],
+	trailing = "",
+): string =>
+	elements.length === 0 ? "" : elements.map(print).join(separator) + trailing;
+
+export const option = <T>(
+	print: (value: T) => string,
+	value: T | undefined,
+	before = "",
+): string => (value === undefined ? "" : before + print(value));
+
+export const pair = <A, B>(
+	print_first: (value: A) => string,
+	print_second: (value: B) => string,
+	[first, second]: readonly [A, B],
+): string => `(${print_first(first)}${comma}${print_second(second)})`;

@@ -1,0 +1,48 @@
+/** Pages that open by themselves in a browser. */
+
+/** Text as it has to stand in a page to be shown as it is. */
+export const escaped = (text: string): string =>
+	text.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`);
+
+/** Everything but the addresses is HTML and goes into the page unchanged. */
+export type page = {
+	readonly title: string;
+	readonly subtitle?: string;
+	/** Addresses of the scripts that the page loads. */
+	readonly deps?: readonly string[];
+	readonly header?: string;
+	readonly core: string;
+};
+
+export function graph_page({
+	title,
+	subtitle,
+	deps = [],
+	header = "",
+	core,
+}: page): string {
+	const small = subtitle === undefined ? "" : ` <small>${subtitle}</small>`;
+	const lines = [
+		"<!doctype html>",
+		"",
+		"<html>",
+		"<head>",
+		'  <meta charset="utf-8">',
+		`  <title>${title}</title>`,
+		...deps.map(
+			(address) =>
+				`  <script src="${escaped(address)}" charset="utf-8"></script>`,
+		),
+		...(header === "" ? [] : [`  ${header}`]),
+		"</head>",
+		"<body>",
+		'  <div class="container">',
+		`  <h1>${title}${small}</h1>`,
+		`  ${core}`,
+		"  </div>",
+		"</body>",
+		"</html>",
+		"",
+	];
+	return lines.join("\n");
+}

@@ -1,0 +1,182 @@
+/**
+ * The answers of the tools. An answer is a value or what went wrong, with a
+ * status; a message that knows its range is shown at its place in the model.
+ */
+import * as Json from "./json.ts";
+import * as JsonUtil from "./jsonUtil.ts";
+import * as Loc from "./loc.ts";
+
+const codes = {
+	OK: 200,
+	Created: 201,
+	Accepted: 202,
+	Bad_request: 400,
+	Not_found: 404,
+	Request_timeout: 408,
+	Conflict: 409,
+} as const;
+
+export type status = keyof typeof codes;
+
+const severities = ["app", "error", "warning", "info", "debug"] as const;
+
+export type severity = (typeof severities)[number];
+
+export type message = {
+	readonly severity: severity;
+	readonly text: string;
+	readonly range?: Loc.t;
+};
+
+/** What a step of the work gives. */
+export type outcome<Value, Error> =
+	| { readonly kind: "Ok"; readonly value: Value }
+	| { readonly kind: "Error"; readonly error: Error };
+
+export type t<Value, Error = readonly message[]> = outcome<Value, Error> & {
+	readonly status: status;
+};
+
+export const ok = <Value>(
+	value: Value,
+	status: status = "OK",
+): t<Value, never> => ({ kind: "Ok", value, status });
+
+export const error = <Error>(
+	error: Error,
+	status: status = "Bad_request",
+): t<never, Error> => ({ kind: "Error", error, status });
+
+export const map = <A, B, Error>(
+	f: (value: A) => B,
+	result: t<A, Error>,
+): t<B, Error> =>
+	result.kind === "Ok" ? ok(f(result.value), result.status) : result;
+
+export const fold = <Value, Error, A>(
+	on_value: (value: Value) => A,
+	on_error: (error: Error) => A,
+	result: t<Value, Error>,
+): A =>
+	result.kind === "Ok" ? on_value(result.value) : on_error(result.error);
+
+/** Goes on with the value. A success keeps its status unless another is given. */
+export function bind<A, B, Error>(
+	f: (value: A) => outcome<B, Error>,
+	result: t<A, Error>,
+	{
+		status,
+		error_status = "Bad_request",
+	}: { readonly status?: status; readonly error_status?: status } = {},
+): t<B, Error> {
+	if (result.kind === "Error") return result;
+	const next = f(result.value);
+	return next.kind === "Error"
+		? error(next.error, error_status)
+		: ok(next.value, status ?? result.status);
+}
+
+export const print_message = ({ text, range }: message): string =>
+	range === undefined ? text : Loc.print_annoted((text) => text, [text, range]);
+
+// JSON
+
+const is_severity = (word: string): word is severity =>
+	(severities as readonly string[]).includes(word);
+
+function severity_of_json(json: Json.t): severity {
+	const word = JsonUtil.string.of_json(json);
+	if (is_severity(word)) return word;
+	throw new Json.Type_error(
+		word === "quiet"
+			? "The message has no severity"
+			: `The severity can't be read: "${word}" is no level`,
+		json,
+	);
+}
+
+export const message_codec: JsonUtil.codec<message> = {
+	to_json: ({ severity, text, range }) => {
+		const members: Json.member[] = [
+			["severity", severity],
+			["text", text],
+		];
+		if (range !== undefined) members.push(["range", Loc.codec.to_json(range)]);
+		return Json.object(members);
+	},
+	of_json: (json) => {
+		if (!Json.is_object(json))
+			throw new Json.Type_error("Not a correct message", json);
+		let message: message = { severity: "error", text: "" };
+		for (const [name, value] of json.members)
+			if (name === "severity")
+				message = { ...message, severity: severity_of_json(value) };
+			else if (name === "text")
+				message = { ...message, text: JsonUtil.string.of_json(value) };
+			else if (name === "range")
+				message = { ...message, range: Loc.codec.of_json(value) };
+			else throw new Json.Type_error(`A message has no field "${name}"`, json);
+		return message;
+	},
+};
+
+export const messages_codec = JsonUtil.list(message_codec);
+
+function status_of_json(json: Json.t): status {
+	for (const status in codes)
+		if (codes[status as status] === json) return status as status;
+	throw new Json.Type_error(
+		`Status ${Json.to_string(json)} is out of the scope of Duvov`,
+		json,
+	);
+}
+
+/** The tag, the value or the error, and the code of the status. */
+export function codec<Value, Error>(
+	value: JsonUtil.codec<Value>,
+	error: JsonUtil.codec<Error>,
+): JsonUtil.codec<t<Value, Error>> {
+	return {
+		to_json: (result) => [
+			result.kind,
+			result.kind === "Ok"
+				? value.to_json(result.value)
+				: error.to_json(result.error),
+			codes[result.status],
+		],
+		of_json: (json) => {
+			if (!Json.is_list(json) || json.length !== 3)
+				throw new Json.Type_error("Not a correct result", json);
+			const [tag, inner, code] = json;
+			if (tag === "Ok")
+				return {
+					kind: tag,
+					value: value.of_json(inner),
+					status: status_of_json(code),
+				};
+			if (tag === "Error")
+				return {
+					kind: tag,
+					error: error.of_json(inner),
+					status: status_of_json(code),
+				};
+			throw new Json.Type_error(
+				`${Json.to_string(tag)} is no kind of result`,
+				json,
+			);
+		},
+	};
+}
+
+/** Reads the next result of a text, which may stand between angle brackets too. */
+export function read<Value, Error>(
+	codec: JsonUtil.codec<t<Value, Error>>,
+	lexer: Json.lexer,
+): t<Value, Error> {
+	if (!Json.accept(lexer, "<")) return JsonUtil.read(codec, lexer);
+	const items: Json.t[] = [];
+	do items.push(Json.read(lexer));
+	while (Json.accept(lexer, ","));
+	Json.expect(lexer, ">");
+	return codec.of_json(items);
+}

@@ -1,0 +1,242 @@
+/** Small operations on integers, lists and names that many modules share. */
+import * as Failure from "./failure.ts";
+import * as Marks from "./marks.ts";
+
+type compare<T> = (a: T, b: T) => number;
+
+// Integers
+
+/**
+ * Mixes two integers into one of 32 bits, for hashing. It is the power for some
+ * exponents only: `pow(2, 3)` is 8, but `pow(2, 2)` is 2.
+ */
+export function pow(base: number, exponent: number): number {
+	Failure.assert(exponent >= 0, "Tools.pow: negative exponent");
+	let result = 1;
+	let factor = 1;
+	for (let k = exponent; k > 0; k = Math.floor(k / 2))
+		if (k % 2 === 0) factor = Math.imul(factor, result);
+		else result = Math.imul(base, Math.imul(result, result));
+	return Math.imul(result, factor);
+}
+
+export function gcd_2(a: number, b: number): number {
+	let [x, y] = [Math.abs(a), Math.abs(b)];
+	while (y !== 0) [x, y] = [y, x % y];
+	return x;
+}
+
+export const lcm = (integers: readonly number[]): number =>
+	integers.reduce(
+		(all, n) => (n === 0 ? 0 : Math.abs((all / gcd_2(all, n)) * n)),
+		1,
+	);
+
+/** The runs of neighbours in `[from, to]` for which `holds`, by their ends. */
+export function get_interval_list(
+	holds: (n: number) => boolean,
+	from: number,
+	to: number,
+): readonly (readonly [first: number, last: number])[] {
+	const intervals: [number, number][] = [];
+	for (let n = from; n <= to; n++) {
+		if (!holds(n)) continue;
+		const last = intervals.at(-1);
+		if (last?.[1] === n - 1) last[1] = n;
+		else intervals.push([n, n]);
+	}
+	return intervals;
+}
+
+// Classes of elements
+
+/** The smaller of two counts that is not zero, with what it counts. */
+export const min_pos_int_not_zero = <T>(
+	a: readonly [count: number, counted: T],
+	b: readonly [count: number, counted: T],
+): readonly [count: number, counted: T] =>
+	a[0] === 0 || (b[0] !== 0 && b[0] < a[0]) ? b : a;
+
+/**
+ * The smallest class that is not empty, from both sides; two empty ones if all
+ * are. Nothing if the classes do not have the same sizes throughout.
+ */
+export function array_min_equal_not_null<A, B>(
+	a: readonly (readonly A[])[],
+	b: readonly (readonly B[])[],
+): readonly [readonly A[], readonly B[]] | undefined {
+	if (a.length !== b.length) return undefined;
+	let smallest: readonly [readonly A[], readonly B[]] = [[], []];
+	for (let i = 0; i < a.length; i++) {
+		const size = a[i].length;
+		if (size !== b[i].length) return undefined;
+		const least = smallest[0].length;
+		if (size > 0 && (least === 0 || size < least)) smallest = [a[i], b[i]];
+	}
+	return smallest;
+}
+
+// Lists
+
+/** A shorter array comes first; equally long ones are compared in order. */
+export function array_compare<T>(
+	compare: compare<T>,
+	a: readonly T[],
+	b: readonly T[],
+): number {
+	if (a.length !== b.length) return a.length - b.length;
+	for (let i = 0; i < a.length; i++) {
+		const order = compare(a[i], b[i]);
+		if (order !== 0) return order;
+	}
+	return 0;
+}
+
+export function array_fold_left2i<A, B, Acc>(
+	f: (i: number, acc: Acc, a: A, b: B) => Acc,
+	start: Acc,
+	a: readonly A[],
+	b: readonly B[],
+): Acc {
+	if (a.length !== b.length)
+		throw new Failure.Invalid_argument(
+			"Tools.array_fold_left2i: arrays of different lengths",
+		);
+	return a.reduce((acc, x, i) => f(i, acc, x, b[i]), start);
+}
+
+/** The distinct elements, the greatest first. */
+export const remove_double_elements = <T>(
+	compare: compare<T>,
+	elements: readonly T[],
+): readonly T[] =>
+	elements
+		.toSorted((a, b) => compare(b, a))
+		.filter((x, i, sorted) => i === 0 || compare(sorted[i - 1], x) !== 0);
+
+/** Adds up the counts of neighbours with the same key. */
+export function smash_duplicate_in_ordered_list<K>(
+	compare: compare<K>,
+	counted: readonly (readonly [key: K, count: number])[],
+): readonly (readonly [key: K, count: number])[] {
+	const smashed: (readonly [K, number])[] = [];
+	for (const [key, count] of counted) {
+		const last = smashed.at(-1);
+		if (last === undefined || compare(last[0], key) !== 0)
+			smashed.push([key, count]);
+		else smashed[smashed.length - 1] = [key, last[1] + count];
+	}
+	return smashed;
+}
+
+/** Visits every order of the elements; equal ones count as different. */
+export function fold_over_permutations<T, Acc>(
+	f: (order: readonly T[], acc: Acc) => Acc,
+	elements: readonly T[],
+	start: Acc,
+): Acc {
+	let acc = start;
+	const visit = (rest: readonly T[], chosen: readonly T[]): void => {
+		if (rest.length === 0) acc = f(chosen, acc);
+		rest.forEach((x, i) => {
+			visit(rest.toSpliced(i, 1), [x, ...chosen]);
+		});
+	};
+	visit(elements, []);
+	return acc;
+}
+
+/** How often each element occurs, in increasing order. */
+const occurrences = <T>(compare: compare<T>, elements: readonly T[]) =>
+	smash_duplicate_in_ordered_list(
+		compare,
+		elements.toSorted(compare).map((x) => [x, 1]),
+	);
+
+/** Combines `f` of the number of times that each element occurs; 1 for none. */
+export const get_product_image_occ = <T>(
+	start: number,
+	combine: (acc: number, image: number) => number,
+	f: (occurrences: number) => number,
+	compare: compare<T>,
+	elements: readonly T[],
+): number =>
+	elements.length === 0
+		? 1
+		: occurrences(compare, elements).reduce(
+				(acc, [, count]) => combine(acc, f(count)),
+				start,
+			);
+
+/** The same over two lists, up to where the first of them ends. */
+export function get_product_image_occ_2<T>(
+	start: number,
+	combine: (acc: number, image: number) => number,
+	f: (in_first: number, in_second: number) => number,
+	compare: compare<T>,
+	first: readonly T[],
+	second: readonly T[],
+): number {
+	const a = occurrences(compare, first);
+	const b = occurrences(compare, second);
+	let acc = start;
+	let i = 0;
+	let j = 0;
+	while (i < a.length && j < b.length) {
+		const order = compare(a[i][0], b[j][0]);
+		const in_first = order <= 0 ? a[i++][1] : 0;
+		const in_second = order >= 0 ? b[j++][1] : 0;
+		acc = combine(acc, f(in_first, in_second));
+	}
+	return acc;
+}
+
+// Names
+
+/** Whether a name has to stand between quotes in model text. */
+export const not_an_id = (name: string): boolean =>
+	!/^([A-Za-z]|_(?=.))[A-Za-z0-9_]*$/.test(name) || Marks.reserved.has(name);
+
+/** Ends each message where messages follow each other on one stream of text. */
+export const default_message_delimiter = "\u001e";
+
+/** What stands before the first such character and, if there is one, behind it. */
+export function string_split_on_char(
+	mark: string,
+	text: string,
+): readonly [before: string, after: string | undefined] {
+	const at = text.indexOf(mark);
+	return at === -1
+		? [text, undefined]
+		: [text.slice(0, at), text.slice(at + mark.length)];
+}
+
+const extension = (file: string): string =>
+	/[^./\\](\.[^./\\]*)$/.exec(file)?.[1] ?? "";
+
+export function chop_suffix_or_extension(file: string, ending: string): string {
+	const end = file.endsWith(ending) ? ending : extension(file);
+	return file.slice(0, file.length - end.length);
+}
+
+/**
+ * A file name that is not taken: the plain one, then with the optional part, then
+ * with a number as well.
+ */
+export function find_available_name(
+	already_there: (file: string) => boolean,
+	name: string,
+	optional_part = "",
+	ending = extension(name),
+): string {
+	let base = chop_suffix_or_extension(name, ending);
+	if (!already_there(base + ending)) return base + ending;
+	if (optional_part !== "") {
+		base += `_${optional_part}`;
+		if (!already_there(base + ending)) return base + ending;
+	}
+	for (let v = 0; ; v++) {
+		const file = `${base}~${v}${ending}`;
+		if (!already_there(file)) return file;
+	}
+}

@@ -1,0 +1,216 @@
+/** A model as it was written. Nearly every leaf knows its place in the text. */
+import type * as Loc from "../dataStructures/loc.ts";
+import type * as Nbr from "../dataStructures/nbr.ts";
+import type * as Counters_info from "../site_graphs/counters_info.ts";
+import type * as Alg_expr from "../terms/alg_expr.ts";
+import type * as LDuvov from "../terms/lDuvov.ts";
+import type * as Primitives from "../terms/primitives.ts";
+
+/** The older and the newer way of writing models. */
+export type syntax_version = "V3" | "V4";
+
+// Sites
+
+export type counter_test =
+	| { readonly kind: "CEQ"; readonly value: number }
+	| { readonly kind: "CGTE"; readonly value: number }
+	| { readonly kind: "CLTE"; readonly value: number }
+	/** The rates of the rule may use the counter's value under this name. */
+	| { readonly kind: "CVAR"; readonly name: string };
+
+export type counter = {
+	readonly counter_name: Loc.annoted<string>;
+	readonly counter_test: Loc.annoted<counter_test> | undefined;
+	readonly counter_delta: Loc.annoted<number>;
+};
+
+export type counter_sig = Counters_info.counter_sig;
+
+export type link = LDuvov.link<
+	Loc.annoted<string>,
+	Loc.annoted<string>,
+	undefined
+>;
+
+export type port = {
+	readonly port_name: Loc.annoted<string>;
+	/** An entry without a name is the mark for any state. */
+	readonly port_int: readonly Loc.annoted<string | undefined>[];
+	readonly port_int_mod: Loc.annoted<string> | undefined;
+	readonly port_link: readonly Loc.annoted<link>[];
+	readonly port_link_mod: link_mod | undefined;
+};
+
+export type link_mod =
+	| { readonly kind: "Free" }
+	| { readonly kind: "Bind"; readonly bond: Loc.annoted<number> };
+
+export type site<counter> =
+	| { readonly kind: "Port"; readonly port: port }
+	| { readonly kind: "Counter"; readonly counter: counter };
+
+// Agents
+
+export type agent_mod = "NoMod" | "Erase" | "Create";
+
+export type parametric_agent<counter> =
+	| {
+			readonly kind: "Present";
+			readonly name: Loc.annoted<string>;
+			readonly sites: readonly site<counter>[];
+			readonly mod: agent_mod;
+	  }
+	/** Nobody stands here; an agent may on the other side of the rule. */
+	| { readonly kind: "Absent"; readonly range: Loc.t };
+
+export type agent = parametric_agent<counter>;
+export type agent_sig = parametric_agent<counter_sig>;
+
+/** Groups only matter where the mixture is printed. */
+export type mixture = readonly (readonly agent[])[];
+
+export type alg_expr = Alg_expr.t<mixture, string>;
+export type bool_expr = Alg_expr.bool<mixture, string>;
+
+// Rules
+
+export type token_change = readonly [
+	amount: Loc.annoted<alg_expr>,
+	token: Loc.annoted<string>,
+];
+
+export type edit_notation = {
+	readonly mix: mixture;
+	readonly delta_token: readonly token_change[];
+};
+
+export type arrow_notation = {
+	readonly lhs: mixture;
+	readonly rm_token: readonly token_change[];
+	readonly rhs: mixture;
+	readonly add_token: readonly token_change[];
+};
+
+export type rewrite =
+	| ({ readonly kind: "Edit" } & edit_notation)
+	| ({ readonly kind: "Arrow" } & arrow_notation);
+
+export type rate = Loc.annoted<alg_expr>;
+
+export type rule = {
+	readonly rewrite: rewrite;
+	readonly bidirectional: boolean;
+	readonly k_def: rate;
+	readonly k_un: LDuvov.unary_rate<rate> | undefined;
+	readonly k_op: rate | undefined;
+	readonly k_op_un: LDuvov.unary_rate<rate> | undefined;
+};
+
+export type labelled_rule = {
+	readonly label: Loc.annoted<string> | undefined;
+	readonly rule: Loc.annoted<rule>;
+};
+
+// Initial states, interventions, settings
+
+export type init_statement = {
+	readonly quantity: Loc.annoted<alg_expr>;
+	readonly content:
+		| { readonly kind: "INIT_MIX"; readonly mixture: Loc.annoted<mixture> }
+		| {
+				readonly kind: "INIT_TOK";
+				readonly tokens: readonly Loc.annoted<string>[];
+		  };
+};
+
+export type print_expr = readonly Primitives.print_piece<mixture, string>[];
+
+export type modif_expr =
+	| { readonly kind: "PLOTENTRY" }
+	| {
+			readonly kind: "APPLY";
+			readonly times: Loc.annoted<alg_expr>;
+			readonly rule: Loc.annoted<rule>;
+	  }
+	| {
+			readonly kind: "UPDATE";
+			readonly variable: Loc.annoted<string>;
+			readonly value: Loc.annoted<alg_expr>;
+	  }
+	| { readonly kind: "STOP"; readonly file: print_expr }
+	| {
+			readonly kind: "SNAPSHOT";
+			readonly raw: boolean;
+			readonly file: print_expr;
+	  }
+	| {
+			readonly kind: "PRINT";
+			readonly file: print_expr;
+			readonly text: print_expr;
+	  }
+	| {
+			readonly kind: "CFLOWLABEL";
+			readonly on: boolean;
+			readonly label: Loc.annoted<string>;
+	  }
+	| {
+			readonly kind: "CFLOW";
+			readonly on: boolean;
+			readonly mixture: Loc.annoted<mixture>;
+	  }
+	| {
+			readonly kind: "DIN";
+			readonly din_kind: Primitives.din_kind;
+			readonly file: print_expr;
+	  }
+	| { readonly kind: "DINOFF"; readonly file: print_expr }
+	| {
+			readonly kind: "SPECIES_OF";
+			readonly on: boolean;
+			readonly file: print_expr;
+			readonly mixture: Loc.annoted<mixture>;
+	  };
+
+export type perturbation = {
+	readonly alarm: Nbr.t | undefined;
+	readonly condition: Loc.annoted<bool_expr> | undefined;
+	readonly effect: readonly modif_expr[];
+	readonly repeat: Loc.annoted<bool_expr> | undefined;
+};
+
+/** A setting of the simulation: its name, and the values given to it. */
+export type configuration = readonly [
+	name: Loc.annoted<string>,
+	values: readonly Loc.annoted<string>[],
+];
+
+// The whole model
+
+export type parsing_compil = {
+	/** The file parsed last comes first. */
+	readonly filenames: readonly string[];
+	/** A variable may only use those declared before it. */
+	readonly variables: readonly (readonly [
+		name: Loc.annoted<string>,
+		definition: Loc.annoted<alg_expr>,
+	])[];
+	readonly signatures: readonly agent_sig[];
+	readonly rules: readonly labelled_rule[];
+	readonly observables: readonly Loc.annoted<alg_expr>[];
+	readonly init: readonly init_statement[];
+	readonly perturbations: readonly Loc.annoted<perturbation>[];
+	readonly configurations: readonly configuration[];
+	readonly tokens: readonly Loc.annoted<string>[];
+};
+
+export const empty_compil: parsing_compil = {
+	filenames: [],
+	variables: [],
+	signatures: [],
+	rules: [],
+	observables: [],
+	init: [],
+	perturbations: [],
+	configurations: [],
+	tokens: [],
+};

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import * as Json from "../core/dataStructures/json.ts";
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
+import type * as Loc from "../core/dataStructures/loc.ts";
+import * as Result_util from "../core/dataStructures/result_util.ts";
+
+const codec = Result_util.codec(JsonUtil.int, Result_util.messages_codec);
+const range: Loc.t = {
+	file: "f",
+	from: { line: 3, chr: 4 },
+	to: { line: 3, chr: 9 },
+};
+
+test("results travel as text, in either kind of brackets", () => {
+	const created = Result_util.ok(7, "Created");
+	expect(JsonUtil.string_of_write(codec, created)).toBe('["Ok",7,201]');
+	for (const text of ['["Ok",7,201]', ' < "Ok" , 7 , 201 > '])
+		expect(Result_util.read(codec, Json.lexer(text))).toEqual(created);
+	const failed = Result_util.error([
+		{ severity: "error", text: "No such agent", range },
+		{ severity: "warning", text: "Unused" },
+	] as const);
+	const text = JsonUtil.string_of_write(codec, failed);
+	expect(text).toBe(
+		'["Error",[{"severity":"error","text":"No such agent","range":' +
+			'{"file":"f","from":{"line":3,"chr":4},"to":{"line":3,"chr":9}}},' +
+			'{"severity":"warning","text":"Unused"}],400]',
+	);
+	expect(JsonUtil.read_of_string(codec, text)).toEqual(failed);
+});
+
+test.each([
+	['["Ok",7,203]', "203"],
+	['["Maybe",7,200]', "Maybe"],
+	['"Ok"', "result"],
+	['["Error",[{"severity":"error","colour":"red"}],400]', "colour"],
+	['["Error",[{"severity":"loud"}],400]', "loud"],
+	['["Error",[{"severity":"quiet"}],400]', "no severity"],
+])("%s is refused with a word about %s", (text, word) => {
+	expect(() => JsonUtil.read_of_string(codec, text)).toThrow(word);
+});
+
+test("a step follows a success only, and its failure has a status of its own", () => {
+	const half = (n: number): Result_util.outcome<number, string> =>
+		n % 2 === 0
+			? { kind: "Ok", value: n / 2 }
+			: { kind: "Error", error: `${n} is odd` };
+	const six: Result_util.t<number, string> = Result_util.ok(6, "Accepted");
+	const three = Result_util.bind(half, six);
+	expect(three).toEqual(Result_util.ok(3, "Accepted"));
+	expect(Result_util.bind(half, six, { status: "OK" }).status).toBe("OK");
+	const failed = Result_util.bind(half, three, { error_status: "Conflict" });
+	expect(failed).toEqual(Result_util.error("3 is odd", "Conflict"));
+	expect(Result_util.bind(half, three).status).toBe("Bad_request");
+	expect(Result_util.bind(half, failed)).toBe(failed);
+});
