@@ -1,0 +1,5 @@
+import { defineConfig } from "vite";
+
+export default defineConfig({
+	build: { ssr: "app/simulate.ts", outDir: "build" },
+});
