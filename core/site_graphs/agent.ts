@@ -1,2 +1,57 @@
 /** An agent of a mixture, or a node of a pattern, with its type. */
+import type * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Signature from "./signature.ts";
+
 export type t = { readonly id: number; readonly type: number };
+
+export const equal = (a: t, b: t): boolean =>
+	a.id === b.id && a.type === b.type;
+
+// Text: names where the signatures are given, numbers elsewhere
+
+// The number is a comment, so that model text with numbers still reads back.
+export const print_id = (id: number): string =>
+	Marks.within(Marks.comment, String(id));
+
+export const print = (
+	sigs: Signature.s | undefined,
+	with_id: boolean,
+	{ id, type }: t,
+): string =>
+	(with_id ? print_id(id) : "") +
+	(sigs === undefined ? type : Signature.print_agent(sigs, type));
+
+export const print_site = (
+	sigs: Signature.s | undefined,
+	{ type }: t,
+	site: number,
+): string =>
+	sigs === undefined ? String(site) : Signature.print_site(sigs, type, site);
+
+/** The site with its state: `x{u}` */
+export const print_internal = (
+	sigs: Signature.s | undefined,
+	{ type }: t,
+	site: number,
+	state: number,
+): string =>
+	sigs === undefined
+		? site + Marks.within(Marks.in_state, String(state))
+		: Signature.print_site_internal_state(sigs, type, site, state);
+
+// JSON
+
+export const codec: JsonUtil.codec<t> = JsonUtil.map(
+	JsonUtil.tuple<readonly [id: number, type: number]>(
+		JsonUtil.exn_msg_cant_import_from_json("agent"),
+		JsonUtil.int,
+		JsonUtil.int,
+	),
+	({ id, type }) => [id, type] as const,
+	([id, type]) => ({ id, type }),
+);
+
+/** What the two numbers of an agent are, for whoever reads a trace. */
+export const dictionary: Json.member = ["agent", ["id", "type"]];

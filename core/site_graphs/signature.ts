@@ -4,9 +4,16 @@
  * numbered in the order of its declaration.
  *
  * Counters are chains of a hidden agent type, with a site towards the counted
- * site (before) and one towards the next agent of the chain (after).
+ * site (before) and one towards the next agent of the chain (after). One agent
+ * stands for the minimum, each further one for 1 more.
  */
-import type * as NamedDecls from "../dataStructures/namedDecls.ts";
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as NamedDecls from "../dataStructures/namedDecls.ts";
+import * as Pp from "../dataStructures/pp.ts";
 
 export type counter_info = {
 	/** `undefined`: unbounded. */
@@ -39,3 +46,307 @@ export type s = {
 	readonly agents: NamedDecls.t<t>;
 	readonly counter_agent_info: counter_agent_info | undefined;
 };
+
+// Names that no model text can declare
+
+/** The hidden agent type; the sites before and after it are the two named below. */
+export const counter_agent_name = "counter unit";
+export const counter_agent_ports = ["a", "b"] as const;
+
+/** Ends the name of the hidden twin that follows a counter in the opposite direction. */
+export const inverted_counter_suffix = " opposite";
+
+export const is_inverted_counter = (site_name: string): boolean =>
+	site_name.endsWith(inverted_counter_suffix);
+
+/** A model has counters when the counter agent is among its declarations. */
+export function create(agents: NamedDecls.t<t>): s {
+	const id = agents.finder.get(counter_agent_name);
+	if (id === undefined) return { agents, counter_agent_info: undefined };
+	const sites = NamedDecls.elt_val(agents, id);
+	const [before, after] = counter_agent_ports.map((port) =>
+		num_of_site(undefined, Loc.annot_with_dummy(port), sites),
+	);
+	return {
+		agents,
+		counter_agent_info: { id, arity: 2, ports: [before, after] },
+	};
+}
+
+// One agent type
+
+export const num_of_site = (
+	agent_name: string | undefined,
+	site_name: Loc.annoted<string>,
+	sites: t,
+): number =>
+	NamedDecls.elt_id(
+		sites,
+		site_name,
+		agent_name === undefined
+			? "site name"
+			: `site name of agent "${agent_name}"`,
+	);
+
+export const site_of_num = (site: number, sites: t): string =>
+	NamedDecls.elt_name(sites, site);
+
+export const fold = <Acc>(
+	f: (site: number, declaration: site_sig, acc: Acc) => Acc,
+	start: Acc,
+	sites: t,
+): Acc =>
+	sites.decls.reduce(
+		(acc, [, declaration], site) => f(site, declaration, acc),
+		start,
+	);
+
+export function num_of_internal_state(
+	site: number,
+	state_name: Loc.annoted<string>,
+	sites: t,
+): number {
+	const declaration = sites.decls[site];
+	if (declaration === undefined)
+		throw new Failure.Not_found(`There is no site ${site}`);
+	const [site_name, { internal_state }] = declaration;
+	return NamedDecls.elt_id(
+		internal_state,
+		state_name,
+		`internal state of site "${site_name}"`,
+	);
+}
+
+export const site_has_counter = (
+	site: number,
+	sites: t,
+): counter_info | undefined => NamedDecls.elt_val(sites, site).counter_info;
+
+export const has_counter = (sites: t): boolean =>
+	sites.decls.some(([, { counter_info }]) => counter_info !== undefined);
+
+// All agent types
+
+export const size = (sigs: s): number => NamedDecls.size(sigs.agents);
+
+export const get = (sigs: s, agent: number): t =>
+	NamedDecls.elt_val(sigs.agents, agent);
+
+export const arity = (sigs: s, agent: number): number =>
+	get(sigs, agent).decls.length;
+
+export const num_of_agent = (name: Loc.annoted<string>, sigs: s): number =>
+	NamedDecls.elt_id(sigs.agents, name, "agent name");
+
+export const id_of_site = (
+	agent_name: Loc.annoted<string>,
+	site_name: Loc.annoted<string>,
+	sigs: s,
+): number =>
+	num_of_site(
+		Loc.value(agent_name),
+		site_name,
+		get(sigs, num_of_agent(agent_name, sigs)),
+	);
+
+const site_sig = (sigs: s, agent: number, site: number): site_sig | undefined =>
+	sigs.agents.decls[agent]?.[1].decls[site]?.[1];
+
+export function internal_states_number(
+	agent: number,
+	site: number,
+	sigs: s,
+): number {
+	const declaration = site_sig(sigs, agent, site);
+	if (declaration === undefined)
+		throw new Failure.Not_found(`Agent type ${agent} has no site ${site}`);
+	return NamedDecls.size(declaration.internal_state);
+}
+
+/** The first declared state; nothing for a site without states. */
+export function default_internal_state(
+	agent: number,
+	site: number,
+	sigs: s,
+): number | undefined {
+	const declaration = site_sig(sigs, agent, site);
+	if (declaration === undefined)
+		throw new Failure.Invalid_argument(
+			"Signature.default_internal_state: there is no such site",
+		);
+	return NamedDecls.size(declaration.internal_state) === 0 ? undefined : 0;
+}
+
+/** Whether the signature lets the two sites be bound; the order does not matter. */
+export function allowed_link(
+	agent1: number,
+	site1: number,
+	agent2: number,
+	site2: number,
+	sigs: s,
+): boolean {
+	if (agent2 < agent1 || (agent2 === agent1 && site2 < site1))
+		return allowed_link(agent2, site2, agent1, site1, sigs);
+	const first = site_sig(sigs, agent1, site1);
+	const second = site_sig(sigs, agent2, site2);
+	const allowed =
+		first && second && (!first.links || first.links[agent2 - agent1]?.[site2]);
+	if (allowed === undefined)
+		throw new Failure.Invalid_argument(
+			"Signature.allowed_link: there is no such site",
+		);
+	return allowed;
+}
+
+// Counters
+
+export const is_counter_agent = (sigs: s, agent: number): boolean =>
+	sigs.counter_agent_info?.id === agent;
+
+export const ports_if_counter_agent = (
+	sigs: s,
+	agent: number,
+): readonly [before: number, after: number] | undefined =>
+	is_counter_agent(sigs, agent) ? sigs.counter_agent_info?.ports : undefined;
+
+export const site_is_counter = (
+	sigs: s,
+	agent: number,
+	site: number,
+): boolean => site_has_counter(site, get(sigs, agent)) !== undefined;
+
+export function get_counter_agent_info(sigs: s): counter_agent_info {
+	if (sigs.counter_agent_info === undefined)
+		throw new ExceptionDefn.Internal_Error("The model has no counters");
+	return sigs.counter_agent_info;
+}
+
+// Text
+
+export const print_agent = (sigs: s, agent: number): string =>
+	NamedDecls.elt_name(sigs.agents, agent);
+
+export const print_site = (sigs: s, agent: number, site: number): string =>
+	site_of_num(site, get(sigs, agent));
+
+export const print_internal_state = (
+	sigs: s,
+	agent: number,
+	site: number,
+	state: number,
+): string =>
+	NamedDecls.elt_name(
+		NamedDecls.elt_val(get(sigs, agent), site).internal_state,
+		state,
+	);
+
+/** `x{u}`, or `x` where no state is given */
+export const print_site_internal_state = (
+	sigs: s,
+	agent: number,
+	site: number,
+	state: number | undefined,
+): string =>
+	print_site(sigs, agent, site) +
+	Pp.option(
+		(id) =>
+			Marks.within(Marks.in_state, print_internal_state(sigs, agent, site, id)),
+		state,
+	);
+
+export const print_counter = (sigs: s, agent: number, site: number): string =>
+	print_counter_info(site_has_counter(site, get(sigs, agent)));
+
+/** `{=0/+=5}` where the counter starts at its minimum, else `{=0:2/+=5}` */
+export function print_counter_info(counter: counter_info | undefined): string {
+	if (counter === undefined) return "";
+	const { min, max } = counter;
+	const starts_at_min = max !== undefined && min === counter.default;
+	return Marks.within(
+		Marks.in_state,
+		print_min(min) +
+			(starts_at_min ? "" : Marks.counter.default + counter.default) +
+			print_max(max),
+	);
+}
+
+export const print_min = (min: number | undefined): string =>
+	Marks.counter.equal + (min ?? Marks.counter.no_minimum);
+
+export const print_max = (max: number | undefined): string =>
+	Marks.becomes +
+	(max === undefined ? Marks.counter.no_maximum : Marks.counter.change + max);
+
+/** The declarations as a model would write them; the agents and sites behind counters stay hidden. */
+export function print(sigs: s): string {
+	const declarations: string[] = [];
+	sigs.agents.decls.forEach(([name, sites], agent) => {
+		if (is_counter_agent(sigs, agent)) return;
+		const printed = sites.decls.flatMap(([site_name], site) =>
+			is_inverted_counter(site_name)
+				? []
+				: [site_name + print_declaration(sigs, agent, site)],
+		);
+		declarations.push(
+			`${Marks.statement.agent} ${name}` +
+				Marks.within(Marks.sites, printed.join(Pp.comma)),
+		);
+	});
+	return declarations.join(Pp.line_break);
+}
+
+function print_declaration(sigs: s, agent: number, site: number): string {
+	const { internal_state, links, counter_info } = NamedDecls.elt_val(
+		get(sigs, agent),
+		site,
+	);
+	if (counter_info !== undefined) return print_counter_info(counter_info);
+	const states = internal_state.decls.map(([state]) => state);
+	const partners: string[] = [];
+	if (links !== undefined)
+		sigs.agents.decls.forEach(([name, sites], partner) => {
+			sites.decls.forEach(([site_name], partner_site) => {
+				if (allowed_link(agent, site, partner, partner_site, sigs))
+					partners.push(site_name + Marks.link.of + name);
+			});
+		});
+	return (
+		(states.length === 0
+			? ""
+			: Marks.within(Marks.in_state, states.join(Pp.space))) +
+		(partners.length === 0
+			? ""
+			: Marks.within(Marks.in_link, partners.join(Pp.space)))
+	);
+}
+
+// JSON
+
+const not_a_signature = JsonUtil.exn_msg_cant_import_from_json("signature");
+
+/** Older files hold the words "true" and "false". */
+const allowed: JsonUtil.codec<boolean> = {
+	to_json: JsonUtil.bool.to_json,
+	of_json: (json) =>
+		(typeof json === "string" ? JsonUtil.bool_word : JsonUtil.bool).of_json(
+			json,
+		),
+};
+
+const site_codec = JsonUtil.record<site_sig>(not_a_signature, {
+	internal_state: NamedDecls.codec(JsonUtil.unit),
+	links: JsonUtil.option(JsonUtil.list(JsonUtil.list(allowed))),
+	counter_info: JsonUtil.option(
+		JsonUtil.record<counter_info>(not_a_signature, {
+			min: JsonUtil.option(JsonUtil.int),
+			max: JsonUtil.option(JsonUtil.int),
+			default: JsonUtil.int,
+		}),
+	),
+});
+
+export const codec: JsonUtil.codec<s> = JsonUtil.map(
+	NamedDecls.codec(NamedDecls.codec(site_codec)),
+	({ agents }) => agents,
+	create,
+);
