@@ -2,7 +2,10 @@
  * Rules between the model text and the compiled model. A rule is one list of
  * agents; each site says what the rule tests there and what it does to it.
  */
+import * as Json from "../dataStructures/json.ts";
+import type * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import type * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import type * as Alg_expr from "./alg_expr.ts";
 
@@ -24,6 +27,83 @@ export type link<port, agent_type, annotation> =
 			readonly site: port;
 			readonly agent_type: agent_type;
 	  };
+
+/** What stands between the brackets of `x[y.B]`. */
+export function print_link<port, agent_type, annotation>(
+	printers: {
+		readonly port: (port: port, agent_type: agent_type) => string;
+		readonly agent_type: (agent_type: agent_type) => string;
+		readonly annotation: (annotation: annotation) => string;
+	},
+	link: link<port, agent_type, annotation>,
+): string {
+	switch (link.kind) {
+		case "ANY_FREE":
+			return "";
+		case "FREE":
+			return Marks.link.free;
+		case "ANY":
+			return Marks.link.any;
+		case "SOME":
+			return Marks.link.some;
+		case "Bond":
+			return link.bond + printers.annotation(link.annotation);
+		case "Bond_type":
+			return (
+				printers.port(link.site, link.agent_type) +
+				Marks.link.of +
+				printers.agent_type(link.agent_type)
+			);
+	}
+}
+
+/**
+ * `[5, ...]` with the items of the annotation, which is written as a list and never
+ * of one item: `[2, 0]` is a site of some agent type.
+ */
+export function link_codec<port, agent_type, annotation>(
+	port: JsonUtil.codec<port>,
+	agent_type: JsonUtil.codec<agent_type>,
+	annotation: JsonUtil.codec<annotation>,
+): JsonUtil.codec<link<port, agent_type, annotation>> {
+	return {
+		to_json: (link) => {
+			switch (link.kind) {
+				case "ANY":
+					return null;
+				case "Bond": {
+					const items = annotation.to_json(link.annotation);
+					return [link.bond, ...(Json.is_list(items) ? items : [items])];
+				}
+				case "Bond_type":
+					return [port.to_json(link.site), agent_type.to_json(link.agent_type)];
+				default:
+					return link.kind;
+			}
+		},
+		of_json: (json) => {
+			if (json === null) return { kind: "ANY" };
+			if (json === "ANY_FREE" || json === "FREE" || json === "SOME")
+				return { kind: json };
+			if (Json.is_list(json)) {
+				const [first, ...rest] = json;
+				if (rest.length === 1)
+					return {
+						kind: "Bond_type",
+						site: port.of_json(first),
+						agent_type: agent_type.of_json(rest[0]),
+					};
+				if (typeof first === "number")
+					return {
+						kind: "Bond",
+						bond: first,
+						annotation: annotation.of_json(rest),
+					};
+			}
+			throw new Json.Type_error("Incorrect link", json);
+		},
+	};
+}
 
 /** The other end of a bond. */
 export type partner = { readonly site: number; readonly agent_type: number };
