@@ -7,6 +7,7 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
@@ -72,11 +73,13 @@ export type overwrites = readonly (readonly [name: string, value: Nbr.t])[];
 
 // Whole models
 
+/** `debug` gets the rules as they are once each counter has its value. */
 export function compil_of_ast(
 	warn: Scope.warning,
 	syntax_version: Ast.syntax_version,
 	overwrites: overwrites,
 	compil: Ast.parsing_compil,
+	debug?: (text: string) => void,
 ): compiled {
 	const reading = { warn, syntax_version };
 	const variables = overwrite(overwrites, compil.variables);
@@ -85,6 +88,7 @@ export function compil_of_ast(
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
 		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
+	debug?.(rules.map(Rule_compiler.print).join(Pp.line_break));
 
 	const needed = Inverted_counters.collect(
 		mixtures(reading, compil, variables, rules),
