@@ -22,7 +22,7 @@ type transformation = Transformation.t<Matching_agent.t>;
 type half_bonds = Map<number, Loc.annoted<site>>;
 
 /** The first end of the bond when the second one is met. */
-function other_end(
+function first_end(
 	halves: half_bonds,
 	bond: number,
 	end: Loc.annoted<site>,
@@ -76,8 +76,9 @@ export function transformations(
 		const [site] = end;
 		if (switching.kind === "Freed") inserted.push({ kind: "Freed", site });
 		if (switching.kind !== "Linked") return;
-		const partner = other_end(made, switching.bond, end);
-		if (partner !== undefined) inserted.push({ kind: "Linked", site, partner });
+		const first = first_end(made, switching.bond, end);
+		if (first !== undefined)
+			inserted.push({ kind: "Linked", site: first, partner: site });
 	};
 	const define_full_transformation = (
 		end: Loc.annoted<site>,
@@ -87,9 +88,9 @@ export function transformations(
 		if (switching.kind === "Maintained") return;
 		const [site] = end;
 		if (link.kind === "Bond") {
-			const partner = other_end(broken, link.bond, end);
-			if (partner !== undefined)
-				removed.push({ kind: "Linked", site, partner });
+			const first = first_end(broken, link.bond, end);
+			if (first !== undefined)
+				removed.push({ kind: "Linked", site: first, partner: site });
 		} else if (link.kind === "FREE") removed.push({ kind: "Freed", site });
 		else removed.push({ kind: "NegativeWhatEver", site });
 		define_positive_transformation(end, switching);
@@ -249,9 +250,9 @@ function tests(
 					partner: { type: link.agent_type, site: link.site },
 				});
 			else if (link.kind === "Bond") {
-				const partner = other_end(bonds, link.bond, [site, range]);
-				if (partner !== undefined)
-					tests.push({ kind: "BoundToSite", site: partner, partner: site });
+				const first = first_end(bonds, link.bond, [site, range]);
+				if (first !== undefined)
+					tests.push({ kind: "BoundToSite", site: first, partner: site });
 			} else if (completed[place].ra_ports[number].link[0].kind === "FREE")
 				tests.push({ kind: "SiteFree", site });
 		});
