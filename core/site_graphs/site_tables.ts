@@ -56,10 +56,12 @@ export const empty = (): t => ({
 });
 
 export const copy = (tables: t): t => ({
-	...tables,
 	sites: tables.sites.slice(),
+	row_length: tables.row_length,
 	rows: tables.rows.slice(),
+	end: tables.end,
 	left: tables.left.slice(),
+	arities: tables.arities,
 });
 
 // Reading
