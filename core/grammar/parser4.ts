@@ -5,7 +5,8 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Primitives from "../terms/primitives.ts";
-import * as Ast from "./ast.ts";
+import type * as Ast from "./ast.ts";
+import * as Ast_mixture from "./ast_mixture.ts";
 import type * as Cst from "./cst.ts";
 import * as Expression4 from "./expression4.ts";
 import * as Lexer4 from "./lexer4.ts";
@@ -23,12 +24,11 @@ export function model(
 	readonly statements: readonly Cst.statement[];
 	readonly errors: readonly ExceptionDefn.Syntax_Error[];
 } {
-	const reader = Reader.make(file, Lexer4.tokens(text));
+	const reader = reader_of(text, file);
 	const errors: ExceptionDefn.Syntax_Error[] = [];
 	let statements: Cst.statement[] = [];
 	while (!Reader.is_at_end(reader)) {
-		reader.start = reader.at;
-		reader.construct = "";
+		Reader.begin_statement(reader);
 		try {
 			statements.push(...statement(reader));
 		} catch (error) {
@@ -39,6 +39,11 @@ export function model(
 		}
 	}
 	return { statements, errors };
+}
+
+function reader_of(text: string, file: string): Reader.t {
+	const lexer = Lexer4.make(text);
+	return Reader.make(file, () => Lexer4.token(lexer));
 }
 
 /** The effects of an intervention that is typed while a simulation is paused. */
@@ -58,7 +63,7 @@ function whole<T>(
 	file: string,
 	read: (reader: Reader.t) => T,
 ): T {
-	const reader = Reader.make(file, Lexer4.tokens(text));
+	const reader = reader_of(text, file);
 	const result = read(reader);
 	if (!Reader.is_at_end(reader)) Reader.expected(reader, "nothing more");
 	return result;
@@ -275,9 +280,9 @@ function effects(reader: Reader.t): readonly Ast.modif_expr[] {
 function effect(reader: Reader.t): Ast.modif_expr {
 	const { effect } = Marks;
 	if (Reader.accept(reader, effect.add))
-		return apply_to_mixture(reader, Ast.mark_created_mixture);
+		return apply_to_mixture(reader, Ast_mixture.mark_created_mixture);
 	if (Reader.accept(reader, effect.remove))
-		return apply_to_mixture(reader, Ast.mark_erased_mixture);
+		return apply_to_mixture(reader, Ast_mixture.mark_erased_mixture);
 	if (Reader.accept(reader, effect.apply)) {
 		const times = Expression4.number(reader);
 		const start = reader.at;

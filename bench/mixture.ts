@@ -1,0 +1,87 @@
+/**
+ * Elementary changes of a mixture per second: bonds made and broken, states set,
+ * agents replaced by new ones.
+ *
+ *     npx vite build --config bench/vite.config.ts && node build/bench/mixture.js
+ */
+import * as Loc from "../core/dataStructures/loc.ts";
+import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
+import * as Edges from "../core/site_graphs/edges.ts";
+import * as Signature from "../core/site_graphs/signature.ts";
+
+const site: Signature.site_sig = {
+	internal_state: NamedDecls.create([]),
+	links: undefined,
+	counter_info: undefined,
+};
+
+const named = <T>(names: readonly string[], value: T): NamedDecls.t<T> =>
+	NamedDecls.create(names.map((name) => [Loc.annot_with_dummy(name), value]));
+
+const sigs = Signature.create(named(["A"], named(["x", "y", "z"], site)));
+
+let seed = 1;
+
+/** A small generator, so that the figures are those of the mixture. */
+function below(bound: number): number {
+	seed = (Math.imul(seed, 1664525) + 1013904223) | 0;
+	return Math.floor(((seed >>> 0) / 2 ** 32) * bound);
+}
+
+/** The best of some short spans: the machine may have other work. */
+function measure(what: string, agents: number, change: () => number): void {
+	let best = 0;
+	for (let span = 0; span < 8; span++) {
+		const start = performance.now();
+		let changes = 0;
+		while (performance.now() - start < 60)
+			for (let i = 0; i < 10_000; i++) changes += change();
+		best = Math.max(best, changes / (performance.now() - start) / 1000);
+	}
+	console.log(
+		`${agents} agents, ${what}: ${best.toFixed(1)} million changes a second`,
+	);
+}
+
+for (const agents of [1_000, 100_000, 1_000_000]) {
+	for (const with_components of [false, true]) {
+		const start = performance.now();
+		const graph = Edges.empty(with_components);
+		for (let id = 0; id < agents; id++) {
+			Edges.add_agent(undefined, sigs, 0, graph);
+			for (let s = 0; s < 3; s++) Edges.add_free(id, s, graph);
+		}
+		console.log(
+			`${agents} agents made in ${(performance.now() - start).toFixed(0)} ms`,
+		);
+		const suffix = with_components ? " with components" : "";
+		measure(`bonds${suffix}`, agents, () => {
+			const a = below(agents);
+			const b = Edges.partner(graph, a, 0);
+			if (b >= 0) {
+				Edges.remove_link(a, 0, b, 0, graph);
+				Edges.add_free(a, 0, graph);
+				Edges.add_free(b, 0, graph);
+				return 3;
+			}
+			const other = below(agents);
+			if (Edges.partner(graph, other, 0) >= 0 || other === a) return 0;
+			Edges.add_link(a, 0, other, 0, graph);
+			return 1;
+		});
+		if (with_components) continue;
+		measure("states", agents, () => {
+			const a = below(agents);
+			Edges.add_internal(a, 1, 1 - Edges.state(graph, a, 1), graph);
+			return 1;
+		});
+		measure("agents", agents, () => {
+			const a = below(agents);
+			const b = Edges.partner(graph, a, 0);
+			if (b >= 0) Edges.remove_link(a, 0, b, 0, graph);
+			Edges.remove_agent(a, graph);
+			Edges.add_agent(undefined, sigs, 0, graph);
+			return 2;
+		});
+	}
+}

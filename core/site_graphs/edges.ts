@@ -1,0 +1,301 @@
+/**
+ * The mixture of a simulation: its agents, their bonds and their states, and on
+ * request the components in which they hang together. There is one mixture,
+ * changed in place; a change allocates nothing.
+ *
+ * A site of a new agent is missing: neither bound nor free, until one of the two is
+ * settled. So no pattern is found on it half-way through an event.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Agent from "./agent.ts";
+import * as Components from "./components.ts";
+import type * as Signature from "./signature.ts";
+import * as Site_tables from "./site_tables.ts";
+import * as Visits from "./visits.ts";
+
+export type t = Site_tables.t & {
+	/** Every number from here on is new. */
+	next_id: number;
+	/** Numbers of removed agents; the last one is given out first. */
+	recycled: Int32Array;
+	recycled_count: number;
+	readonly components: Components.t | undefined;
+	readonly visits: Visits.t;
+};
+
+export const empty = (with_connected_components: boolean): t => ({
+	...Site_tables.empty(),
+	next_id: 0,
+	recycled: new Int32Array(16),
+	recycled_count: 0,
+	components: with_connected_components ? Components.empty() : undefined,
+	visits: Visits.create(),
+});
+
+/** An independent mixture with the same content. */
+export const copy = (graph: t): t => ({
+	...Site_tables.copy(graph),
+	next_id: graph.next_id,
+	recycled: graph.recycled.slice(),
+	recycled_count: graph.recycled_count,
+	components: graph.components && Components.copy(graph.components),
+	visits: Visits.create(),
+});
+
+// Reading: for agents and sites that are known to be there
+
+export {
+	arity,
+	free,
+	missing,
+	no_state,
+	nobody,
+	partner,
+	partner_site,
+	sort,
+	state,
+} from "./site_tables.ts";
+
+// Reading, with a failure for what is not there
+
+/** Fails for a site that no agent of the mixture has. */
+function check(graph: t, id: number, site: number): void {
+	if (!(site >= 0 && site < Site_tables.arity(graph, id)))
+		throw new Failure.Invalid_argument(
+			`Edges: there is no site ${site} of agent ${id}`,
+		);
+}
+
+export const is_agent = ({ id, type }: Agent.t, graph: t): boolean =>
+	Site_tables.sort(graph, id) === type;
+
+/** A missing site is not free. */
+export function is_free(id: number, site: number, graph: t): boolean {
+	check(graph, id, site);
+	return Site_tables.partner(graph, id, site) === Site_tables.free;
+}
+
+export function is_internal(
+	state: number,
+	id: number,
+	site: number,
+	graph: t,
+): boolean {
+	check(graph, id, site);
+	return Site_tables.state(graph, id, site) === state;
+}
+
+export function link_exists(
+	id1: number,
+	site1: number,
+	id2: number,
+	site2: number,
+	graph: t,
+): boolean {
+	check(graph, id1, site1);
+	return (
+		Site_tables.partner(graph, id1, site1) === id2 &&
+		Site_tables.partner_site(graph, id1, site1) === site2
+	);
+}
+
+/** The partner, if it has this type and is bound by this site. */
+export function exists_fresh(
+	id: number,
+	site: number,
+	type: number,
+	partner_site: number,
+	graph: t,
+): number | undefined {
+	check(graph, id, site);
+	const partner = Site_tables.partner(graph, id, site);
+	return partner >= 0 &&
+		Site_tables.sort(graph, partner) === type &&
+		Site_tables.partner_site(graph, id, site) === partner_site
+		? partner
+		: undefined;
+}
+
+export function link_destination(
+	id: number,
+	site: number,
+	graph: t,
+): { readonly agent: Agent.t; readonly site: number } | undefined {
+	check(graph, id, site);
+	const partner = Site_tables.partner(graph, id, site);
+	if (partner < 0) return undefined;
+	return {
+		agent: { id: partner, type: Site_tables.sort(graph, partner) },
+		site: Site_tables.partner_site(graph, id, site),
+	};
+}
+
+export function get_internal(id: number, site: number, graph: t): number {
+	check(graph, id, site);
+	const state = Site_tables.state(graph, id, site);
+	if (state === Site_tables.no_state)
+		throw new Failure.Failure(`Site ${site} of agent ${id} has no state`);
+	return state;
+}
+
+export function get_sort(id: number, graph: t): number {
+	const type = Site_tables.sort(graph, id);
+	if (!(type >= 0)) throw new Failure.Failure(`Agent ${id} has no type`);
+	return type;
+}
+
+// Connected components
+
+/** Fails for a mixture that does not keep them. */
+function components(graph: t, operation: string): Components.t {
+	if (graph.components === undefined)
+		throw new ExceptionDefn.Internal_Error(
+			`Edges.${operation}: the mixture keeps no connected components`,
+		);
+	return graph.components;
+}
+
+/** One of the agents that hang together with this one, the same for all of them. */
+export const get_connected_component = (id: number, graph: t): number =>
+	components(graph, "get_connected_component").names[id];
+
+export function in_same_connected_component(
+	id1: number,
+	id2: number,
+	graph: t,
+): boolean {
+	const { names } = components(graph, "in_same_connected_component");
+	return names[id1] === names[id2];
+}
+
+// Changing
+
+/** Adds an agent, with the number that is asked for or the next one that is to be had. */
+export function add_agent(
+	requested: number | undefined,
+	sigs: Signature.s,
+	type: number,
+	graph: t,
+): number {
+	const id = requested === undefined ? new_id(graph) : claim(graph, requested);
+	Site_tables.add(graph, sigs, id, type);
+	if (graph.components !== undefined) Components.add(graph.components, id);
+	return id;
+}
+
+const new_id = (graph: t): number =>
+	graph.recycled_count > 0
+		? graph.recycled[--graph.recycled_count]
+		: graph.next_id++;
+
+function claim(graph: t, id: number): number {
+	if (id >= graph.next_id) {
+		for (let skipped = id - 1; skipped >= graph.next_id; skipped--)
+			recycle(graph, skipped);
+		graph.next_id = id + 1;
+		return id;
+	}
+	const { recycled, recycled_count } = graph;
+	const place = recycled.lastIndexOf(id, recycled_count - 1);
+	if (recycled_count === 0 || place === -1)
+		throw new ExceptionDefn.Internal_Error(
+			`An agent was to be added with a number that is not to be had: ${id}`,
+		);
+	recycled.copyWithin(place, place + 1, recycled_count);
+	graph.recycled_count--;
+	return id;
+}
+
+function recycle(graph: t, id: number): void {
+	if (graph.recycled_count === graph.recycled.length) {
+		const longer = new Int32Array(2 * graph.recycled.length);
+		longer.set(graph.recycled);
+		graph.recycled = longer;
+	}
+	graph.recycled[graph.recycled_count++] = id;
+}
+
+/** Its bonds have to be removed before. */
+export function remove_agent(id: number, graph: t): void {
+	get_sort(id, graph);
+	Site_tables.remove(graph, id);
+	if (graph.components !== undefined) Components.remove(graph.components, id);
+	recycle(graph, id);
+}
+
+export function add_free(id: number, site: number, graph: t): void {
+	check(graph, id, site);
+	Site_tables.set_link(graph, id, site, Site_tables.free, 0);
+}
+
+/** Makes a free site missing. */
+export function remove_free(id: number, site: number, graph: t): void {
+	check(graph, id, site);
+	Failure.assert(
+		Site_tables.partner(graph, id, site) < 0,
+		"Edges.remove_free: the site is bound",
+	);
+	Site_tables.set_link(graph, id, site, Site_tables.missing, 0);
+}
+
+export function add_internal(
+	id: number,
+	site: number,
+	state: number,
+	graph: t,
+): void {
+	check(graph, id, site);
+	Site_tables.set_state(graph, id, site, state);
+}
+
+/** Answers the state that the site had. */
+export function remove_internal(id: number, site: number, graph: t): number {
+	check(graph, id, site);
+	const state = Site_tables.state(graph, id, site);
+	Site_tables.set_state(graph, id, site, Site_tables.no_state);
+	return state;
+}
+
+/** In place of a component: none has changed its name, or none are kept. */
+export const no_component = Components.none;
+
+/**
+ * Binds two sites. Answers the component that has been absorbed by another, which
+ * is now that of both agents, or `no_component`.
+ */
+export function add_link(
+	id1: number,
+	site1: number,
+	id2: number,
+	site2: number,
+	graph: t,
+): number {
+	check(graph, id1, site1);
+	check(graph, id2, site2);
+	Site_tables.set_link(graph, id1, site1, id2, site2);
+	Site_tables.set_link(graph, id2, site2, id1, site1);
+	return graph.components === undefined
+		? no_component
+		: Components.merge(graph.components, graph, id1, id2);
+}
+
+/**
+ * Breaks a bond; both sites are missing then. Answers the component that has split
+ * off, which is now that of one of the agents, or `no_component`.
+ */
+export function remove_link(
+	id1: number,
+	site1: number,
+	id2: number,
+	site2: number,
+	graph: t,
+): number {
+	check(graph, id1, site1);
+	check(graph, id2, site2);
+	Site_tables.set_link(graph, id1, site1, Site_tables.missing, 0);
+	Site_tables.set_link(graph, id2, site2, Site_tables.missing, 0);
+	return graph.components === undefined
+		? no_component
+		: Components.split(graph.components, graph, graph.visits, id1, id2);
+}

@@ -1,0 +1,126 @@
+import { expect, test } from "vitest";
+import * as Edges from "../core/site_graphs/edges.ts";
+import { below, signatures } from "./site_graphs.ts";
+
+const sigs = signatures("A(x{u p}, y, z)", "B(a)", "N()");
+
+test("numbers of agents are given out again", () => {
+	const graph = Edges.empty(false);
+	const add = (id?: number) => Edges.add_agent(id, sigs, 0, graph);
+	for (let id = 0; id < 7; id++) expect(add()).toBe(id);
+	expect(add(10)).toBe(10);
+	expect([add(8), add(), add(), add()]).toEqual([8, 7, 9, 11]);
+	expect(() => add(3)).toThrow("not to be had: 3");
+	Edges.remove_agent(3, graph);
+	Edges.remove_agent(5, graph);
+	expect([add(3), add()]).toEqual([3, 5]);
+});
+
+test("a site is missing, free or bound", () => {
+	const graph = Edges.empty(false);
+	const a = Edges.add_agent(undefined, sigs, 0, graph);
+	const b = Edges.add_agent(undefined, sigs, 1, graph);
+	const shown = () => [
+		Edges.is_free(a, 1, graph),
+		Edges.partner(graph, a, 1),
+		Edges.link_destination(a, 1, graph),
+	];
+	expect(shown()).toEqual([false, Edges.missing, undefined]);
+	Edges.add_free(a, 1, graph);
+	expect(shown()).toEqual([true, Edges.free, undefined]);
+	Edges.add_link(a, 1, b, 0, graph);
+	expect(shown()).toEqual([false, b, { agent: { id: b, type: 1 }, site: 0 }]);
+	expect(Edges.link_exists(b, 0, a, 1, graph)).toBe(true);
+	expect(Edges.exists_fresh(a, 1, 1, 0, graph)).toBe(b);
+	expect(Edges.exists_fresh(a, 1, 0, 0, graph)).toBeUndefined();
+	expect(() => Edges.remove_free(a, 1, graph)).toThrow("the site is bound");
+
+	const before = Edges.copy(graph);
+	Edges.remove_link(a, 1, b, 0, graph);
+	expect(shown()).toEqual([false, Edges.missing, undefined]);
+	expect(Edges.link_exists(a, 1, b, 0, before)).toBe(true);
+
+	Edges.add_internal(a, 0, 1, graph);
+	expect(Edges.is_internal(1, a, 0, graph)).toBe(true);
+	expect(Edges.remove_internal(a, 0, graph)).toBe(1);
+	expect(() => Edges.get_internal(a, 0, graph)).toThrow(
+		`Site 0 of agent ${a} has no state`,
+	);
+	expect(() => Edges.add_link(a, 1, b, 1, graph)).toThrow("no site 1");
+	expect(shown()).toEqual([false, Edges.missing, undefined]);
+	expect(() => Edges.get_sort(7, graph)).toThrow("Agent 7 has no type");
+});
+
+/** Components as a walk from every agent finds them, each named by its least agent. */
+function partition(graph: Edges.t, agents: Iterable<number>) {
+	const names = new Map<number, number>();
+	for (const start of agents) {
+		const reached = names.has(start) ? [] : [start];
+		for (const id of reached) {
+			names.set(id, start);
+			for (let site = 0; site < Edges.arity(graph, id); site++) {
+				const partner = Edges.partner(graph, id, site);
+				if (partner >= 0 && !names.has(partner) && !reached.includes(partner))
+					reached.push(partner);
+			}
+		}
+	}
+	return names;
+}
+
+test("components stay right through random changes", () => {
+	const draw = below(7);
+	const graph = Edges.empty(true);
+	const present = new Set<number>();
+	const add = () => {
+		const type = draw(3) === 0 ? 1 : 0;
+		const id = Edges.add_agent(undefined, sigs, type, graph);
+		present.add(id);
+		expect(Edges.get_connected_component(id, graph)).toBe(id);
+	};
+	const unlink = (id: number, site: number) => {
+		const to = Edges.link_destination(id, site, graph);
+		if (to === undefined) return;
+		const old = Edges.get_connected_component(id, graph);
+		const made = Edges.remove_link(id, site, to.agent.id, to.site, graph);
+		const ends = [id, to.agent.id].map((end) =>
+			Edges.get_connected_component(end, graph),
+		);
+		expect(new Set(ends)).toEqual(
+			new Set(made === Edges.no_component ? [old] : [old, made]),
+		);
+	};
+	for (let i = 0; i < 40; i++) add();
+	for (let step = 0; step < 4000; step++) {
+		const agents = [...present];
+		const id = agents[draw(agents.length)];
+		const other = agents[draw(agents.length)];
+		const site = draw(Edges.arity(graph, id));
+		const other_site = draw(Edges.arity(graph, other));
+		if (draw(40) === 0) {
+			for (let s = 0; s < Edges.arity(graph, id); s++) unlink(id, s);
+			Edges.remove_agent(id, graph);
+			present.delete(id);
+			add();
+		} else if (Edges.partner(graph, id, site) >= 0) {
+			if (draw(2) === 0) unlink(id, site);
+		} else if (Edges.partner(graph, other, other_site) < 0) {
+			const names = [id, other].map((end) =>
+				Edges.get_connected_component(end, graph),
+			);
+			const gone = Edges.add_link(id, site, other, other_site, graph);
+			const kept = Edges.get_connected_component(id, graph);
+			expect(new Set(names)).toEqual(
+				new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
+			);
+		}
+		const found = partition(graph, present);
+		const least_of = new Map<number, number>();
+		const wrong = [...found].filter(([agent, least]) => {
+			const name = Edges.get_connected_component(agent, graph);
+			if (!least_of.has(name)) least_of.set(name, least);
+			return found.get(name) !== least || least_of.get(name) !== least;
+		});
+		expect(wrong).toEqual([]);
+	}
+});

@@ -1,0 +1,46 @@
+/** Small makers for tests about agents and their bonds. */
+import * as Loc from "../core/dataStructures/loc.ts";
+import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
+import * as Signature from "../core/site_graphs/signature.ts";
+
+const named = <T>(declarations: [string, T][]): NamedDecls.t<T> =>
+	NamedDecls.create(
+		declarations.map(([name, value]) => [Loc.annot_with_dummy(name), value]),
+	);
+
+/** Signatures from texts like `A(x{u p}, c{0 5})`; numbers are the bounds of a counter. */
+export const signatures = (...agents: string[]): Signature.s =>
+	Signature.create(
+		named(
+			agents.map((text) => {
+				const [, name, sites] = /^(.*)\((.*)\)$/.exec(text) ?? [];
+				return [name, named(sites.split(", ").filter(Boolean).map(site))];
+			}),
+		),
+	);
+
+function site(text: string): [string, Signature.site_sig] {
+	const [name, inside] = text.split(/[{}]/);
+	const words = inside === undefined ? [] : inside.split(" ");
+	const [min, max] = words.map(Number);
+	const is_counter = min <= max;
+	return [
+		name,
+		{
+			internal_state: named(
+				is_counter ? [] : words.map((word) => [word, undefined]),
+			),
+			links: undefined,
+			counter_info: is_counter ? { min, max, default: min } : undefined,
+		},
+	];
+}
+
+/** Draws numbers below a bound, the same ones in every run. */
+export function below(seed: number): (bound: number) => number {
+	let state = seed;
+	return (bound) => {
+		state = (Math.imul(state, 1664525) + 1013904223) | 0;
+		return Math.floor(((state >>> 0) / 2 ** 32) * bound);
+	};
+}
