@@ -7,30 +7,15 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Alg_expr_codec from "../terms/alg_expr_codec.ts";
+import * as Interventions from "../terms/interventions.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
 
 const incorrect = "Incorrect AST";
 
-export const codec: JsonUtil.codec<Ast.parsing_compil> = {
-	to_json: (model) => {
-		const files = ["", ...model.filenames];
-		const table = new Map(files.map((name, i) => [name, i]));
-		return model_codec(Loc.compact(table)).to_json(model);
-	},
-	of_json: (json) => {
-		const files = Json.is_object(json) && Json.member(json, "filenames");
-		const names = JsonUtil.list(JsonUtil.string).of_json(files || null);
-		return model_codec(Loc.compact(undefined, names)).of_json(json);
-	},
-};
-
-/** The name of no file comes first. */
-const filenames = JsonUtil.map<readonly string[], readonly string[]>(
-	JsonUtil.list(JsonUtil.string),
-	(names) => ["", ...names],
-	(names) => names.slice(1),
+export const codec: JsonUtil.codec<Ast.parsing_compil> = Loc.document((range) =>
+	model_codec(range),
 );
 
 function model_codec(
@@ -45,7 +30,7 @@ function model_codec(
 	);
 	const rule = at(rule_codec(mixture, expr, name));
 	return JsonUtil.record<Ast.parsing_compil>(incorrect, {
-		filenames,
+		filenames: Loc.filenames,
 		signatures: JsonUtil.list(agent_codec(counter_sig_codec(range), range)),
 		tokens: JsonUtil.list(name),
 		variables: JsonUtil.list(JsonUtil.pair(name, expr)),
@@ -446,10 +431,6 @@ function modif_codec({
 		),
 	);
 	const on = JsonUtil.bool;
-	const din_kind = JsonUtil.enumeration<Primitives.din_kind>(
-		incorrect_modification,
-		{ ABSOLUTE: "ABSOLUTE", RELATIVE: "RELATIVE", PROBABILITY: "PROBABILITY" },
-	);
 	return JsonUtil.map(
 		JsonUtil.variant<tagged_modif>(incorrect_modification, {
 			PLOTENTRY: ["PLOTENTRY", {}],
@@ -461,7 +442,7 @@ function modif_codec({
 			PRINT: ["PRINT", { file: text, text }],
 			CFLOWLABEL: ["CFLOWLABEL", { on, label: name }],
 			CFLOW: ["CFLOW", { on, mixture: at(mixture) }],
-			DIN: ["DIN", { din_kind, file: text }],
+			DIN: ["DIN", { din_kind: Interventions.din_kind_codec, file: text }],
 			DINOFF: ["DINOFF", { file: text }],
 			SPECIES_OF: ["SPECIES_OF", { on, file: text, mixture: at(mixture) }],
 		}),

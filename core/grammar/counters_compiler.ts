@@ -171,6 +171,7 @@ function tested_chain(
 			`The rule would move the ${title} from ${value} to ${value + delta}, beyond its bounds`,
 			range,
 		);
+	length(declared, min + Math.abs(delta), range);
 	const units = length(declared, value, range);
 	return { site, units, is_exact, delta, range };
 }
