@@ -15,6 +15,20 @@ import type * as Transformation from "./transformation.ts";
 
 export type matched = Extract<Matching_agent.t, { readonly kind: "Existing" }>;
 
+/** One way to read a rule. */
+export type reading = {
+	/** What the rule finds, as it stands in the model. */
+	readonly written: LDuvov.rule_mixture;
+	/**
+	 * The same without open bonds: the partners that were not written stand behind
+	 * the others.
+	 */
+	readonly completed: LDuvov.rule_mixture;
+	/** The nodes of the patterns for each agent of the completed mixture. */
+	readonly agents: readonly matched[];
+	readonly created: Raw_mixture.t;
+};
+
 type site = Instantiation.site<Matching_agent.t>;
 type transformation = Transformation.t<Matching_agent.t>;
 
@@ -47,24 +61,19 @@ export type transformations = {
 	readonly inserted: readonly transformation[];
 };
 
-const created_agent = (
-	{ type }: Raw_mixture.agent,
-	id: number,
-): Matching_agent.t => ({ kind: "Fresh", type, id });
-
-/**
- * The mixture leaves no bond open, and `agents` names its agents. An agent goes
- * after all that its sites show, and comes before it.
- */
-export function transformations(
-	mixture: LDuvov.rule_mixture,
-	agents: readonly matched[],
-	created: Raw_mixture.t,
-): transformations {
+/** An agent goes after all that its sites show, and comes before it. */
+export function transformations({
+	completed,
+	agents,
+	created,
+}: reading): transformations {
+	const new_agents = created.map(
+		({ type }, id): Matching_agent.t => ({ kind: "Fresh", type, id }),
+	);
 	const removed: transformation[] = [];
-	const inserted: transformation[] = created.map((agent, id) => ({
+	const inserted: transformation[] = new_agents.map((agent) => ({
 		kind: "Agent",
-		agent: created_agent(agent, id),
+		agent,
 	}));
 	const broken: half_bonds = new Map();
 	const made: half_bonds = new Map();
@@ -97,9 +106,8 @@ export function transformations(
 	};
 
 	created.forEach(({ sites, internals }, id) => {
-		const agent = created_agent(created[id], id);
 		sites.forEach((bond, number) => {
-			const site = { agent, site: number };
+			const site = { agent: new_agents[id], site: number };
 			const state = internals[number];
 			if (state !== undefined)
 				inserted.push({ kind: "PositiveInternalized", site, state });
@@ -109,10 +117,9 @@ export function transformations(
 			);
 		});
 	});
-	mixture.forEach(({ ra_ports, ra_ints }, place) => {
-		const agent = agents[place];
+	completed.forEach(({ ra_ports, ra_ints }, place) => {
 		ra_ports.forEach(({ link: [link, range], switching }, number) => {
-			const site = { agent, site: number };
+			const site = { agent: agents[place], site: number };
 			const state = ra_ints[number];
 			if (state.kind !== "Any_state" && !is_kept(state))
 				removed.push({ kind: "NegativeInternalized", site });
@@ -121,7 +128,7 @@ export function transformations(
 			define_full_transformation([site, range], link, switching);
 		});
 	});
-	mixture.forEach(({ ra_erased }, place) => {
+	completed.forEach(({ ra_erased }, place) => {
 		if (ra_erased) removed.push({ kind: "Agent", agent: agents[place] });
 	});
 	for (const [bond, [, range]] of [...broken, ...made])
@@ -135,18 +142,15 @@ const is_kept = (state: LDuvov.rule_internal): boolean =>
 // Events
 
 /**
- * `written` is the mixture as it stands in the model, and `completed` the same
- * without open bonds: the partners that were not written stand behind the others.
- * The event tests nothing of them, and what happens to them is a side effect.
+ * The event speaks of what was written: it tests nothing of the other agents, and
+ * what happens to them is a side effect.
  */
 export function event(
 	contact_map: Contact_map.t,
-	written: LDuvov.rule_mixture,
-	completed: LDuvov.rule_mixture,
-	agents: readonly matched[],
-	created: Raw_mixture.t,
+	reading: reading,
 	{ removed, inserted }: transformations,
 ): Instantiation.event<Matching_agent.t> {
+	const { written, completed, agents, created } = reading;
 	const actions = [
 		...inserted.flatMap((one) => action_of_insertion(created, one)),
 		...removed.flatMap((one) =>
@@ -178,7 +182,7 @@ export function event(
 	});
 	// Whoever makes a concrete event turns every list round.
 	return {
-		tests: tests(written, completed, agents).map((tests) => tests.reverse()),
+		tests: tests(reading).map((tests) => tests.reverse()),
 		actions: actions.reverse(),
 		side_effects_src: side_effects_src.reverse(),
 		side_effects_dst: side_effects_dst.reverse(),
@@ -226,11 +230,11 @@ function unnamed_partner(
 }
 
 /** By pattern. */
-function tests(
-	written: LDuvov.rule_mixture,
-	completed: LDuvov.rule_mixture,
-	agents: readonly matched[],
-): Instantiation.test<Matching_agent.t>[][] {
+function tests({
+	written,
+	completed,
+	agents,
+}: reading): Instantiation.test<Matching_agent.t>[][] {
 	const by_pattern: Instantiation.test<Matching_agent.t>[][] = [];
 	const bonds: half_bonds = new Map();
 	written.forEach(({ ra_ports, ra_ints }, place) => {
