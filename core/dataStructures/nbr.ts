@@ -242,8 +242,8 @@ export function short_text(value: number, digits = 12): string {
 }
 
 /** The same with a point where it would read as an integer: `1.` */
-export function float_text(value: number): string {
-	const text = short_text(value);
+export function float_text(value: number, digits?: number): string {
+	const text = short_text(value, digits);
 	return /^-?\d+$/.test(text) ? `${text}.` : text;
 }
 
@@ -254,9 +254,13 @@ export const print = (x: t): string =>
 export const print_option = (x: t): string =>
 	Number.isFinite(Number(x.value)) ? print(x) : "";
 
+/** Enough to tell any two reals apart. */
+const all_digits = 17;
+
 /**
- * The number as a part of an expression. A negative one holds its neighbours like
- * a negation does; the language has no word for NaN, but can compute it.
+ * The number as a part of an expression, which reads back as the same number. A
+ * negative one holds its neighbours like a negation does; the language has no word
+ * for NaN, but can compute it.
  */
 export function print_operand(x: t): Operator.printed {
 	if (Number.isNaN(x.value))
@@ -265,7 +269,7 @@ export function print_operand(x: t): Operator.printed {
 			print_operand(zero),
 			print_operand(zero),
 		);
-	const text = print(x);
+	const text = x.kind === "F" ? float_text(x.value, all_digits) : print(x);
 	const level = text.startsWith(Marks.un_alg_op.UMINUS)
 		? Operator.level.negation
 		: Operator.level.atom;

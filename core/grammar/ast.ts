@@ -123,30 +123,33 @@ export type init_statement = {
 		  };
 };
 
-export type print_expr = readonly Primitives.print_piece<mixture, string>[];
+export type text<mix, id> = readonly Primitives.print_piece<mix, id>[];
 
-export type modif_expr =
+export type print_expr = text<mixture, string>;
+
+/** What an intervention does, before and after its names were looked up. */
+export type effect<mix, id, rule> =
 	| { readonly kind: "PLOTENTRY" }
 	| {
 			readonly kind: "APPLY";
-			readonly times: Loc.annoted<alg_expr>;
+			readonly times: Alg_expr.annoted<mix, id>;
 			readonly rule: Loc.annoted<rule>;
 	  }
 	| {
 			readonly kind: "UPDATE";
-			readonly variable: Loc.annoted<string>;
-			readonly value: Loc.annoted<alg_expr>;
+			readonly variable: Loc.annoted<id>;
+			readonly value: Alg_expr.annoted<mix, id>;
 	  }
-	| { readonly kind: "STOP"; readonly file: print_expr }
+	| { readonly kind: "STOP"; readonly file: text<mix, id> }
 	| {
 			readonly kind: "SNAPSHOT";
 			readonly raw: boolean;
-			readonly file: print_expr;
+			readonly file: text<mix, id>;
 	  }
 	| {
 			readonly kind: "PRINT";
-			readonly file: print_expr;
-			readonly text: print_expr;
+			readonly file: text<mix, id>;
+			readonly text: text<mix, id>;
 	  }
 	| {
 			readonly kind: "CFLOWLABEL";
@@ -156,27 +159,31 @@ export type modif_expr =
 	| {
 			readonly kind: "CFLOW";
 			readonly on: boolean;
-			readonly mixture: Loc.annoted<mixture>;
+			readonly mixture: Loc.annoted<mix>;
 	  }
 	| {
 			readonly kind: "DIN";
 			readonly din_kind: Primitives.din_kind;
-			readonly file: print_expr;
+			readonly file: text<mix, id>;
 	  }
-	| { readonly kind: "DINOFF"; readonly file: print_expr }
+	| { readonly kind: "DINOFF"; readonly file: text<mix, id> }
 	| {
 			readonly kind: "SPECIES_OF";
 			readonly on: boolean;
-			readonly file: print_expr;
-			readonly mixture: Loc.annoted<mixture>;
+			readonly file: text<mix, id>;
+			readonly mixture: Loc.annoted<mix>;
 	  };
 
-export type perturbation = {
+export type modif_expr = effect<mixture, string, rule>;
+
+export type intervention<mix, id, rule> = {
 	readonly alarm: Nbr.t | undefined;
-	readonly condition: Loc.annoted<bool_expr> | undefined;
-	readonly effect: readonly modif_expr[];
-	readonly repeat: Loc.annoted<bool_expr> | undefined;
+	readonly condition: Alg_expr.annoted_bool<mix, id> | undefined;
+	readonly effect: readonly effect<mix, id, rule>[];
+	readonly repeat: Alg_expr.annoted_bool<mix, id> | undefined;
 };
+
+export type perturbation = intervention<mixture, string, rule>;
 
 /** A setting of the simulation: its name, and the values given to it. */
 export type configuration = readonly [
@@ -214,3 +221,20 @@ export const empty_compil: parsing_compil = {
 	configurations: [],
 	tokens: [],
 };
+
+// Marks of whole mixtures
+
+const mark =
+	(mod: agent_mod) =>
+	(mixture: mixture): mixture =>
+		mixture.map((agents) =>
+			agents.map((agent) =>
+				agent.kind === "Present" ? { ...agent, mod } : agent,
+			),
+		);
+
+/** The agents, as a rule in edit notation adds them. */
+export const mark_created_mixture = mark("Create");
+
+/** The agents, as a rule in edit notation removes them. */
+export const mark_erased_mixture = mark("Erase");

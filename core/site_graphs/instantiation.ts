@@ -3,6 +3,11 @@
  * agents and sites. An abstract event speaks of the agents of a rule
  * (`Matching_agent`), a concrete one of agents of the mixture (`Agent`).
  */
+import * as Marks from "../dataStructures/marks.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Agent from "./agent.ts";
+import * as Matching_agent from "./matching_agent.ts";
+import * as Signature from "./signature.ts";
 
 export type site<agent> = { readonly agent: agent; readonly site: number };
 
@@ -65,16 +70,333 @@ export type binding_state<agent> =
 	| { readonly kind: "LinkOfType"; readonly partner: binding_type }
 	| { readonly kind: "LinkToSite"; readonly partner: site<agent> };
 
+/** A site whose bond breaks while the event does not name the partner. */
+export type side_effect<agent> = readonly [
+	site: site<agent>,
+	bond: binding_state<agent>,
+];
+
 export type event<agent> = {
 	/** One list for each connected component that was matched. */
 	readonly tests: readonly (readonly test<agent>[])[];
 	readonly actions: readonly action<agent>[];
-	/** Sites whose bond breaks while the partner is not named by the event. */
-	readonly side_effects_src: readonly (readonly [
-		site: site<agent>,
-		bond: binding_state<agent>,
-	])[];
-	/** Those partners, free from now on. */
+	readonly side_effects_src: readonly side_effect<agent>[];
+	/** The partners of those sites, free from now on. */
 	readonly side_effects_dst: readonly site<agent>[];
 	readonly connectivity_tests: readonly test<agent>[];
 };
+
+// Other agents in the same places. What holds only agents that stay the same is
+// returned itself: whole traces are renamed, and most of them does not change.
+
+type agent_map<A, B> = (agent: A) => B;
+
+const is_same = (a: unknown, b: unknown): boolean => a === b;
+
+export function subst_map_site<A, B>(
+	f: agent_map<A, B>,
+	site: site<A>,
+): site<B> {
+	const agent = f(site.agent);
+	return is_same(agent, site.agent)
+		? (site as site<unknown> as site<B>)
+		: { agent, site: site.site };
+}
+
+/** Where tests, actions, binding states and transformations keep their agents. */
+type fact<A> = {
+	readonly kind?: string;
+	readonly agent?: A;
+	readonly site?: site<A>;
+	readonly partner?: site<A> | binding_type;
+};
+
+export function subst_map_fact<A, B>(
+	f: agent_map<A, B>,
+	fact: fact<A>,
+): fact<B> {
+	const changed: { -readonly [field in keyof fact<B>]: fact<B>[field] } = {};
+	const { agent, site, partner } = fact;
+	if (agent !== undefined) changed.agent = f(agent);
+	if (site !== undefined) changed.site = subst_map_site(f, site);
+	if (partner !== undefined)
+		changed.partner = "agent" in partner ? subst_map_site(f, partner) : partner;
+	return is_same(changed.agent, agent) &&
+		is_same(changed.site, site) &&
+		is_same(changed.partner, partner)
+		? (fact as fact<unknown> as fact<B>)
+		: ({ ...fact, ...changed } as fact<B>);
+}
+
+export const subst_map_agent_in_test = <A, B>(
+	f: agent_map<A, B>,
+	test: test<A>,
+): test<B> => subst_map_fact(f, test) as test<B>;
+
+export const subst_map_agent_in_action = <A, B>(
+	f: agent_map<A, B>,
+	action: action<A>,
+): action<B> => subst_map_fact(f, action) as action<B>;
+
+export function subst_map_agent_in_side_effect<A, B>(
+	f: agent_map<A, B>,
+	side_effect: side_effect<A>,
+): side_effect<B> {
+	const site = subst_map_site(f, side_effect[0]);
+	const bond = subst_map_fact(f, side_effect[1]) as binding_state<B>;
+	return is_same(site, side_effect[0]) && is_same(bond, side_effect[1])
+		? (side_effect as side_effect<unknown> as side_effect<B>)
+		: [site, bond];
+}
+
+/** Actions may need another function than what is true before them. */
+export const subst_map_agent_in_event = <A, B>(
+	f: agent_map<A, B>,
+	event: event<A>,
+	map_action: (action: action<A>) => action<B> = (action) =>
+		subst_map_agent_in_action(f, action),
+): event<B> => ({
+	tests: event.tests.map((tests) =>
+		tests.map((test) => subst_map_agent_in_test(f, test)),
+	),
+	actions: event.actions.map(map_action),
+	side_effects_src: event.side_effects_src.map((side_effect) =>
+		subst_map_agent_in_side_effect(f, side_effect),
+	),
+	side_effects_dst: event.side_effects_dst.map((site) =>
+		subst_map_site(f, site),
+	),
+	connectivity_tests: event.connectivity_tests.map((test) =>
+		subst_map_agent_in_test(f, test),
+	),
+});
+
+/** A new number for an agent of the mixture; nothing where it keeps its own. */
+export type renumbering = (id: number) => number | undefined;
+
+export const subst_map_concrete_agent =
+	(renumber: renumbering): agent_map<Agent.t, Agent.t> =>
+	(agent) => {
+		const id = renumber(agent.id) ?? agent.id;
+		return id === agent.id ? agent : { id, type: agent.type };
+	};
+
+/**
+ * Renumbers an event whose agents are numbered otherwise after it than before: a
+ * created agent may have the number of one that is removed.
+ */
+export function subst_map2_agent_in_concrete_e(
+	before: renumbering,
+	after: renumbering,
+	event: event<Agent.t>,
+): event<Agent.t> {
+	const was = subst_map_concrete_agent(before);
+	const becomes = subst_map_concrete_agent(after);
+	return subst_map_agent_in_event(was, event, (action) =>
+		subst_map_agent_in_action(
+			action.kind === "RemoveAgent" ? was : becomes,
+			action,
+		),
+	);
+}
+
+// From a rule to one of its instances
+
+export const concretize_test = (
+	instance: Matching_agent.instance,
+	test: test<Matching_agent.t>,
+): test<Agent.t> =>
+	subst_map_agent_in_test(
+		(agent) => Matching_agent.concretize(instance, agent),
+		test,
+	);
+
+export const concretize_action = (
+	instance: Matching_agent.instance,
+	action: action<Matching_agent.t>,
+): action<Agent.t> =>
+	subst_map_agent_in_action(
+		(agent) => Matching_agent.concretize(instance, agent),
+		action,
+	);
+
+/** Nothing if the action speaks of an agent that is not there yet. */
+export function try_concretize_action(
+	instance: Matching_agent.instance,
+	action: action<Matching_agent.t>,
+): action<Agent.t> | undefined {
+	let is_there = true;
+	subst_map_agent_in_action((agent) => {
+		if (instance(agent) === undefined) is_there = false;
+		return agent;
+	}, action);
+	return is_there ? concretize_action(instance, action) : undefined;
+}
+
+/** Sites are freed before they are bound again, and agents go last. */
+const rank: { readonly [kind in action<unknown>["kind"]]: number } = {
+	CreateAgent: 0,
+	FreeSite: 1,
+	SetState: 2,
+	LinkSites: 3,
+	LinkWithFresh: 4,
+	RemoveAgent: 5,
+};
+
+export const sort_abstract_action_list = <A>(
+	actions: readonly action<A>[],
+): readonly action<A>[] =>
+	actions.toSorted((a, b) => rank[a.kind] - rank[b.kind]);
+
+/** Every list of the event comes out the other way round. */
+export function concretize_event(
+	instance: Matching_agent.instance,
+	event: event<Matching_agent.t>,
+): event<Agent.t> {
+	const {
+		tests,
+		actions,
+		side_effects_src,
+		side_effects_dst,
+		connectivity_tests,
+	} = subst_map_agent_in_event(
+		(agent) => Matching_agent.concretize(instance, agent),
+		event,
+	);
+	return {
+		tests: tests.map((tests) => tests.toReversed()),
+		actions: sort_abstract_action_list(actions.toReversed()),
+		side_effects_src: side_effects_src.toReversed(),
+		side_effects_dst: side_effects_dst.toReversed(),
+		connectivity_tests: connectivity_tests.toReversed(),
+	};
+}
+
+// Text, in the manner of model text: names where the signatures are given
+
+type signatures = Signature.s | undefined;
+
+const print_agent = (sigs: signatures, agent: Agent.t, sites: string): string =>
+	Agent.print(sigs, true, agent) + Marks.within(Marks.sites, sites);
+
+const print_link = (
+	sigs: signatures,
+	{ agent, site }: site<Agent.t>,
+	link: string,
+): string =>
+	print_agent(
+		sigs,
+		agent,
+		Agent.print_site(sigs, agent, site) + Marks.within(Marks.in_link, link),
+	);
+
+/** Both ends of one bond. */
+const print_bond = (
+	sigs: signatures,
+	{
+		site,
+		partner,
+	}: { readonly site: site<Agent.t>; readonly partner: site<Agent.t> },
+	link: string,
+): string =>
+	print_link(sigs, site, link) + Pp.comma + print_link(sigs, partner, link);
+
+/** `y.B`, a site y of some B; with the agent's number if it is known which B. */
+const print_partner = (
+	sigs: signatures,
+	partner: site<Agent.t> | binding_type,
+): string => {
+	const is_known = "agent" in partner;
+	const agent = is_known ? partner.agent : { id: -1, type: partner.type };
+	return (
+		Agent.print_site(sigs, agent, partner.site) +
+		Marks.link.of +
+		Agent.print(sigs, is_known, agent)
+	);
+};
+
+export function print_concrete_test(
+	sigs: signatures,
+	test: test<Agent.t>,
+): string {
+	switch (test.kind) {
+		case "AgentPresent":
+			return print_agent(sigs, test.agent, "");
+		case "HasState": {
+			const { agent, site } = test.site;
+			const state = Agent.print_internal(sigs, agent, site, test.state);
+			return print_agent(sigs, agent, state);
+		}
+		case "SiteFree":
+			return print_link(sigs, test.site, Marks.link.free);
+		case "SiteBound":
+			return print_link(sigs, test.site, Marks.link.some);
+		case "BoundToType":
+			return print_link(sigs, test.site, print_partner(sigs, test.partner));
+		case "BoundToSite":
+			return print_bond(sigs, test, "1");
+	}
+}
+
+export function print_concrete_action(
+	sigs: signatures,
+	action: action<Agent.t>,
+): string {
+	switch (action.kind) {
+		case "CreateAgent": {
+			const { agent, sites } = action;
+			const print_site = ([site, state]: created_site) =>
+				state === undefined
+					? Agent.print_site(sigs, agent, site)
+					: Agent.print_internal(sigs, agent, site, state);
+			return (
+				print_agent(sigs, agent, Pp.list(Pp.comma, print_site, sites)) +
+				Marks.agent.created
+			);
+		}
+		case "SetState": {
+			const { agent, site } = action.site;
+			const state =
+				sigs === undefined
+					? action.state
+					: Signature.print_internal_state(
+							sigs,
+							agent.type,
+							site,
+							action.state,
+						);
+			return print_agent(
+				sigs,
+				agent,
+				Agent.print_site(sigs, agent, site) +
+					Marks.within(Marks.in_state, Marks.becomes + state),
+			);
+		}
+		case "LinkSites":
+			return print_bond(sigs, action, `${Marks.link.free}${Marks.becomes}1`);
+		case "LinkWithFresh":
+			return print_bond(sigs, action, `${Marks.becomes}1`);
+		case "FreeSite":
+			return print_link(sigs, action.site, Marks.becomes + Marks.link.free);
+		case "RemoveAgent":
+			return print_agent(sigs, action.agent, "") + Marks.agent.removed;
+	}
+}
+
+/** What stands between the brackets of the site's bond; nothing for a free site. */
+export function print_concrete_binding_state(
+	sigs: signatures,
+	bond: binding_state<Agent.t>,
+): string {
+	switch (bond.kind) {
+		case "AnyLink":
+			return Marks.link.any;
+		case "NoLink":
+			return "";
+		case "SomeLink":
+			return Marks.link.some;
+		case "LinkOfType":
+		case "LinkToSite":
+			return print_partner(sigs, bond.partner);
+	}
+}

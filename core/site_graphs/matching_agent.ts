@@ -2,7 +2,12 @@
  * The agents that a rule speaks of before it is applied: one that its left side
  * matches, or one that it creates.
  */
-import type * as Agent from "./agent.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as Json from "../dataStructures/json.ts";
+import type * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Agent from "./agent.ts";
+import type * as Signature from "./signature.ts";
 
 export type t =
 	/** The node of a pattern; `component` is the pattern's place in the rule. */
@@ -13,3 +18,134 @@ export type t =
 	  }
 	/** An agent of this type, numbered within the rule. */
 	| { readonly kind: "Fresh"; readonly type: number; readonly id: number };
+
+export const get_type = (agent: t): number =>
+	agent.kind === "Existing" ? agent.agent.type : agent.type;
+
+export const equal = (a: t, b: t): boolean =>
+	a.kind === "Existing"
+		? b.kind === "Existing" &&
+			a.component === b.component &&
+			Agent.equal(a.agent, b.agent)
+		: b.kind === "Fresh" && a.id === b.id && a.type === b.type;
+
+/** A number for each agent of a rule. Two patterns of it may share node numbers. */
+export function get_id(agent: t): number {
+	if (agent.kind === "Fresh") return 2 * agent.id + 1;
+	const diagonal = agent.agent.id + agent.component;
+	return diagonal * (diagonal + 1) + 2 * agent.component;
+}
+
+/** Renumbers the nodes of one pattern; an agent that stays the same is returned itself. */
+export function rename(
+	component: number,
+	renumber: (node: number) => number,
+	agent: t,
+): t {
+	if (agent.kind === "Fresh" || agent.component !== component) return agent;
+	const { id, type } = agent.agent;
+	const renamed = renumber(id);
+	return renamed === id
+		? agent
+		: { kind: "Existing", agent: { id: renamed, type }, component };
+}
+
+/**
+ * The number in the mixture of each agent of one instance of a rule, and of the
+ * agents created there; nothing for those that are not created yet.
+ */
+export type instance = (agent: t) => number | undefined;
+
+/** The agent of the mixture. */
+export function concretize(instance: instance, agent: t): Agent.t {
+	const id = instance(agent);
+	if (id === undefined)
+		throw new Failure.Not_found(
+			`No agent of the mixture stands for ${print(undefined, agent)}`,
+		);
+	return { id, type: get_type(agent) };
+}
+
+// Text
+
+export const print = (sigs: Signature.s | undefined, agent: t): string =>
+	agent.kind === "Existing"
+		? Agent.print(sigs, true, agent.agent) +
+			Marks.within(Marks.comment, `in ${agent.component}`)
+		: Agent.print(sigs, false, agent) +
+			Marks.within(Marks.comment, `new ${agent.id}`);
+
+export const print_site = (
+	sigs: Signature.s | undefined,
+	agent: t,
+	site: number,
+): string => Agent.print_site(sigs, pattern_agent(agent), site);
+
+export const print_internal = (
+	sigs: Signature.s | undefined,
+	agent: t,
+	site: number,
+	state: number,
+): string => Agent.print_internal(sigs, pattern_agent(agent), site, state);
+
+const pattern_agent = (agent: t): Agent.t =>
+	agent.kind === "Existing" ? agent.agent : agent;
+
+// JSON
+
+/** The members of an object that has just these, in this order. */
+function values(
+	json: Json.t,
+	...names: readonly string[]
+): readonly Json.t[] | undefined {
+	const is_so =
+		Json.is_object(json) &&
+		json.members.length === names.length &&
+		json.members.every(([name], i) => name === names[i]);
+	return is_so ? json.members.map(([, value]) => value) : undefined;
+}
+
+export const codec: JsonUtil.codec<t> = {
+	to_json: (agent) => {
+		if (agent.kind === "Existing")
+			return Json.object([
+				[
+					"Existing",
+					[
+						Json.object([["agent", Agent.codec.to_json(agent.agent)]]),
+						Json.object([["type", agent.component]]),
+					],
+				],
+			]);
+		const { type, id } = agent;
+		return Json.object([
+			[
+				"Fresh",
+				// The names are those of the stored form, whatever they say.
+				Json.object([
+					["id", type],
+					["type", id],
+				]),
+			],
+		]);
+	},
+	of_json: (json) => {
+		const refuse = (value: Json.t): never => {
+			throw new Json.Type_error("Invalid agent", value);
+		};
+		const [fresh] = values(json, "Fresh") ?? [];
+		if (fresh !== undefined) {
+			const [type, id] = values(fresh, "id", "type") ?? refuse(fresh);
+			if (typeof type !== "number" || typeof id !== "number")
+				return refuse(fresh);
+			return { kind: "Fresh", type, id };
+		}
+		const [existing] = values(json, "Existing") ?? refuse(json);
+		if (!Json.is_list(existing) || existing.length !== 2)
+			return refuse(existing);
+		const [agent] = values(existing[0], "agent") ?? refuse(existing);
+		const [component] = values(existing[1], "type") ?? refuse(existing);
+		if (typeof component !== "number") return refuse(existing);
+		return { kind: "Existing", agent: Agent.codec.of_json(agent), component };
+	},
+};

@@ -2,6 +2,11 @@
  * Agents as plain lists of sites: the agents that a rule creates, and initial
  * states. A bond is a number that stands on exactly two sites.
  */
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Counters_info from "./counters_info.ts";
+import * as Signature from "./signature.ts";
 
 export type agent = {
 	readonly type: number;
@@ -12,3 +17,101 @@ export type agent = {
 };
 
 export type t = readonly agent[];
+
+/**
+ * The agents as model text, `created` with the mark of new ones. Chains of hidden
+ * agents are shown as the values that they stand for, unless `no_counters` asks to
+ * see them.
+ */
+export function print(
+	no_counters: boolean,
+	created: boolean,
+	sigs: Signature.s,
+	counters: Counters_info.t,
+	mixture: t,
+): string {
+	const value_at = no_counters
+		? () => undefined
+		: counter_reader(sigs, mixture);
+	const print_site = (agent: agent, site: number): string | undefined => {
+		const name = Signature.print_site(sigs, agent.type, site);
+		const bond = agent.sites[site];
+		const above_min = value_at(bond);
+		if (above_min !== undefined) {
+			if (Signature.is_inverted_counter(name)) return undefined;
+			const { counter_sig_min } = Counters_info.get_counter_sig(
+				sigs,
+				counters,
+				agent.type,
+				site,
+			);
+			const value = (counter_sig_min?.[0] ?? 0) + above_min;
+			return name + Marks.within(Marks.in_state, Marks.counter.equal + value);
+		}
+		return (
+			Signature.print_site_internal_state(
+				sigs,
+				agent.type,
+				site,
+				agent.internals[site],
+			) + Marks.within(Marks.in_link, String(bond ?? Marks.link.free))
+		);
+	};
+	return mixture
+		.filter(
+			({ type }) => no_counters || !Signature.is_counter_agent(sigs, type),
+		)
+		.map((agent) => {
+			const sites = agent.sites.flatMap(
+				(_, site) => print_site(agent, site) ?? [],
+			);
+			return (
+				Signature.print_agent(sigs, agent.type) +
+				Marks.within(Marks.sites, sites.join(Pp.comma)) +
+				(created ? Marks.agent.created : "")
+			);
+		})
+		.join(Pp.comma);
+}
+
+/**
+ * Finds how far above its minimum the counter is whose chain begins with a bond;
+ * nothing for the bonds of other sites.
+ */
+export function counter_reader(
+	sigs: Signature.s,
+	mixture: t,
+): (bond: number | undefined) => number | undefined {
+	if (sigs.counter_agent_info === undefined) return () => undefined;
+	const {
+		id,
+		ports: [before, after],
+	} = sigs.counter_agent_info;
+	const next = new Map<number, number | undefined>();
+	for (const { type, sites } of mixture)
+		if (type === id && sites[before] !== undefined)
+			next.set(sites[before], sites[after]);
+	return (first) => {
+		let units = 0;
+		for (let bond = first; bond !== undefined && next.has(bond); units++)
+			bond = next.get(bond);
+		return units === 0 ? undefined : units - 1;
+	};
+}
+
+// JSON
+
+const numbers = JsonUtil.map(
+	JsonUtil.list(JsonUtil.option(JsonUtil.int)),
+	(sites: (number | undefined)[]) => sites,
+	(sites) => [...sites],
+);
+
+export const codec: JsonUtil.codec<t> = JsonUtil.list(
+	JsonUtil.record<agent>("Invalid raw_agent", {
+		type: JsonUtil.int,
+		sites: numbers,
+		internals: numbers,
+	}),
+	"Invalid raw_mixture",
+);

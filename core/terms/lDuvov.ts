@@ -2,9 +2,16 @@
  * Rules between the model text and the compiled model. A rule is one list of
  * agents; each site says what the rule tests there and what it does to it.
  */
-import type * as Loc from "../dataStructures/loc.ts";
-import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import * as Signature from "../site_graphs/signature.ts";
 import type * as Alg_expr from "./alg_expr.ts";
+import * as Alg_expr_codec from "./alg_expr_codec.ts";
+import * as Malformed_rule from "./malformed_rule.ts";
 
 /** What is said of a site's bond. */
 export type link<port, agent_type, annotation> =
@@ -24,6 +31,83 @@ export type link<port, agent_type, annotation> =
 			readonly site: port;
 			readonly agent_type: agent_type;
 	  };
+
+/** What stands between the brackets of `x[y.B]`. */
+export function print_link<port, agent_type, annotation>(
+	printers: {
+		readonly port: (port: port, agent_type: agent_type) => string;
+		readonly agent_type: (agent_type: agent_type) => string;
+		readonly annotation: (annotation: annotation) => string;
+	},
+	link: link<port, agent_type, annotation>,
+): string {
+	switch (link.kind) {
+		case "ANY_FREE":
+			return "";
+		case "FREE":
+			return Marks.link.free;
+		case "ANY":
+			return Marks.link.any;
+		case "SOME":
+			return Marks.link.some;
+		case "Bond":
+			return link.bond + printers.annotation(link.annotation);
+		case "Bond_type":
+			return (
+				printers.port(link.site, link.agent_type) +
+				Marks.link.of +
+				printers.agent_type(link.agent_type)
+			);
+	}
+}
+
+/**
+ * `[5, ...]` with the items of the annotation, which is written as a list and never
+ * of one item: `[2, 0]` is a site of some agent type.
+ */
+export function link_codec<port, agent_type, annotation>(
+	port: JsonUtil.codec<port>,
+	agent_type: JsonUtil.codec<agent_type>,
+	annotation: JsonUtil.codec<annotation>,
+): JsonUtil.codec<link<port, agent_type, annotation>> {
+	return {
+		to_json: (link) => {
+			switch (link.kind) {
+				case "ANY":
+					return null;
+				case "Bond": {
+					const items = annotation.to_json(link.annotation);
+					return [link.bond, ...(Json.is_list(items) ? items : [items])];
+				}
+				case "Bond_type":
+					return [port.to_json(link.site), agent_type.to_json(link.agent_type)];
+				default:
+					return link.kind;
+			}
+		},
+		of_json: (json) => {
+			if (json === null) return { kind: "ANY" };
+			if (json === "ANY_FREE" || json === "FREE" || json === "SOME")
+				return { kind: json };
+			if (Json.is_list(json)) {
+				const [first, ...rest] = json;
+				if (rest.length === 1)
+					return {
+						kind: "Bond_type",
+						site: port.of_json(first),
+						agent_type: agent_type.of_json(rest[0]),
+					};
+				if (typeof first === "number")
+					return {
+						kind: "Bond",
+						bond: first,
+						annotation: annotation.of_json(rest),
+					};
+			}
+			throw new Json.Type_error("Incorrect link", json);
+		},
+	};
+}
 
 /** The other end of a bond. */
 export type partner = { readonly site: number; readonly agent_type: number };
@@ -93,3 +177,255 @@ export type rule = {
 	/** Whether it was written as one side with changes inside the agents. */
 	readonly edit_style: boolean;
 };
+
+// Conversions
+
+/** The same agent with other sites, which count as written if the old ones did. */
+function with_sites(
+	agent: rule_agent,
+	ra_erased: boolean,
+	ra_ports: port[],
+	ra_ints: rule_internal[],
+): rule_agent {
+	const ra_syntactic = agent.ra_syntactic && {
+		ports: [...ra_ports],
+		ints: [...ra_ints],
+	};
+	return { ...agent, ra_erased, ra_ports, ra_ints, ra_syntactic };
+}
+
+/** An equal agent whose arrays may be changed. */
+export const copy_rule_agent = (agent: rule_agent): rule_agent =>
+	with_sites(agent, agent.ra_erased, [...agent.ra_ports], [...agent.ra_ints]);
+
+/** What is tested of a state, `undefined` if nothing is. */
+export const tested_state = (state: rule_internal): number | undefined =>
+	"from" in state ? state.from : undefined;
+
+export const agent_to_erased = (
+	sigs: Signature.s,
+	agent: rule_agent,
+): rule_agent =>
+	with_sites(
+		agent,
+		true,
+		agent.ra_ports.map(({ link }) => ({
+			link,
+			switching: { kind: "Erased" },
+		})),
+		agent.ra_ints.map((state, site) => {
+			const from = tested_state(state);
+			if (from !== undefined) return { kind: "Val_erased", from };
+			const has_states =
+				Signature.default_internal_state(agent.ra_type, site, sigs) !==
+				undefined;
+			return { kind: has_states ? "Any_erased" : "Any_state" };
+		}),
+	);
+
+/** What a rule tests, as a rule that changes nothing. */
+export const to_maintained = (mixture: rule_mixture): rule_mixture =>
+	mixture.map((agent) =>
+		with_sites(
+			agent,
+			false,
+			agent.ra_ports.map(({ link }) => ({
+				link,
+				switching: { kind: "Maintained" },
+			})),
+			agent.ra_ints.map((state) => {
+				const from = tested_state(state);
+				return from === undefined
+					? { kind: "Any_state" }
+					: { kind: "Val_changed", from, to: from };
+			}),
+		),
+	);
+
+/** The agents that the mixture describes; what it leaves open is at its default. */
+export const to_raw_mixture = (
+	sigs: Signature.s,
+	mixture: rule_mixture,
+): Raw_mixture.t =>
+	mixture.map(({ ra_type, ra_ports, ra_ints }) => ({
+		type: ra_type,
+		sites: ra_ports.map(({ link: [link, range] }, site) => {
+			if (link.kind === "Bond") return link.bond;
+			if (link.kind === "SOME" || link.kind === "Bond_type")
+				Malformed_rule.raise_not_enough_specified(
+					"linking",
+					"left",
+					Signature.print_agent(sigs, ra_type),
+					[Signature.print_site(sigs, ra_type, site), range],
+				);
+			return undefined;
+		}),
+		internals: ra_ints.map(
+			(state, site) =>
+				tested_state(state) ??
+				Signature.default_internal_state(ra_type, site, sigs),
+		),
+	}));
+
+/** The largest bond number of the mixture, 0 without any. */
+export function max_link_id(mixture: rule_mixture): number {
+	let max = 0;
+	for (const { ra_ports } of mixture)
+		for (const { link, switching } of ra_ports) {
+			const [tested] = link;
+			if (tested.kind === "Bond") max = Math.max(max, tested.bond);
+			if (switching.kind === "Linked") max = Math.max(max, switching.bond);
+		}
+	return max;
+}
+
+// JSON
+
+const switching_codec: JsonUtil.codec<switching> = {
+	to_json: (switching) =>
+		switching.kind === "Linked" ? switching.bond : switching.kind,
+	of_json: (json) =>
+		json === "Freed" || json === "Maintained" || json === "Erased"
+			? { kind: json }
+			: { kind: "Linked", bond: JsonUtil.int.of_json(json) },
+};
+
+export const rule_internal_codec: JsonUtil.codec<rule_internal> = {
+	to_json: (state) => {
+		switch (state.kind) {
+			case "Any_state":
+				return null;
+			case "Any_erased":
+				return "ERASED";
+			case "Any_changed":
+				return ["ANY", state.to];
+			case "Val_changed":
+				return [state.from, state.to];
+			case "Val_erased":
+				return [state.from, "ERASED"];
+		}
+	},
+	of_json: (json) => {
+		if (json === null) return { kind: "Any_state" };
+		if (json === "ERASED") return { kind: "Any_erased" };
+		if (Json.is_list(json) && json.length === 2) {
+			const [from, to] = json;
+			if (typeof from === "number" && to === "ERASED")
+				return { kind: "Val_erased", from };
+			if (from === "ANY" && typeof to === "number")
+				return { kind: "Any_changed", to };
+			if (typeof from === "number" && typeof to === "number")
+				return { kind: "Val_changed", from, to };
+		}
+		throw new Json.Type_error("Incorrect internal state of a rule", json);
+	},
+};
+
+/** Makes the reader of the agent refuse all of it. */
+function misshapen(): never {
+	throw new Failure.Not_found("No such part of a rule agent");
+}
+
+const items = <T>(codec: JsonUtil.codec<T>): JsonUtil.codec<T[]> => ({
+	to_json: (values) => values.map(codec.to_json),
+	of_json: (json) =>
+		Json.is_list(json) ? json.map(codec.of_json) : misshapen(),
+});
+
+const partner_codec: JsonUtil.codec<partner> = {
+	to_json: ({ site, agent_type }) => [site, agent_type],
+	of_json: (json) => {
+		const [site, agent_type] =
+			Json.is_list(json) && json.length === 2 ? json : [];
+		return typeof site === "number" && typeof agent_type === "number"
+			? { site, agent_type }
+			: misshapen();
+	},
+};
+
+export function rule_mixture_codec(
+	range?: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<rule_mixture> {
+	const link = Loc.annoted<rule_link>(
+		link_codec(JsonUtil.int, JsonUtil.int, partner_codec),
+		range,
+	);
+	const port: JsonUtil.codec<port> = {
+		to_json: ({ link: tested, switching }) => [
+			link.to_json(tested),
+			switching_codec.to_json(switching),
+		],
+		of_json: (json) =>
+			Json.is_list(json) && json.length === 2
+				? {
+						link: link.of_json(json[0]),
+						switching: switching_codec.of_json(json[1]),
+					}
+				: misshapen(),
+	};
+	const agent = JsonUtil.record<Omit<rule_agent, "ra_syntactic">>(
+		"Invalid rule agent",
+		{
+			ra_type: JsonUtil.int,
+			ra_ports: items(port),
+			ra_ints: items(rule_internal_codec),
+			ra_erased: JsonUtil.bool,
+		},
+		{
+			ra_type: "type",
+			ra_ports: "bindings",
+			ra_ints: "states",
+			ra_erased: "erased",
+		},
+	);
+	return JsonUtil.list<rule_agent>({
+		to_json: agent.to_json,
+		of_json: (json) => {
+			const read = agent.of_json(json);
+			const ra_syntactic = {
+				ports: [...read.ra_ports],
+				ints: [...read.ra_ints],
+			};
+			return { ...read, ra_syntactic };
+		},
+	});
+}
+
+/** The expressions of rules, without their own range. */
+export const lalg_expr_codec = (
+	range?: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<alg_expr> =>
+	Alg_expr_codec.codec(rule_mixture_codec(range), JsonUtil.int, range);
+
+/** `range` says how files are named, here and in all codecs above. */
+export function rule_codec(
+	range?: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<rule> {
+	const message = "Incorrect rule";
+	const expr = Loc.annoted(lalg_expr_codec(range), range);
+	const codec = JsonUtil.record<rule>(message, {
+		mixture: rule_mixture_codec(range),
+		created: Raw_mixture.codec,
+		delta_tokens: JsonUtil.list(
+			JsonUtil.pair(expr, JsonUtil.int, { lab1: "quantity", lab2: "token" }),
+		),
+		rate: expr,
+		unary_rate: JsonUtil.option(
+			JsonUtil.record<unary_rate<Loc.annoted<alg_expr>>>(
+				message,
+				{ rate: expr, max_distance: JsonUtil.option(expr) },
+				{ rate: "first", max_distance: "second" },
+			),
+		),
+		edit_style: JsonUtil.bool,
+	});
+	return {
+		to_json: codec.to_json,
+		of_json: (json) =>
+			codec.of_json(
+				Json.is_object(json) && Json.member(json, "unary_rate") === undefined
+					? Json.object([...json.members, ["unary_rate", null]])
+					: json,
+			),
+	};
+}

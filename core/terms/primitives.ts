@@ -1,11 +1,14 @@
-/** The compiled forms of rules and interventions. */
-import type * as Loc from "../dataStructures/loc.ts";
-import type * as Nbr from "../dataStructures/nbr.ts";
+/** The compiled forms of expressions and rules. */
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
-import type * as Matching_agent from "../site_graphs/matching_agent.ts";
+import * as Instantiation_codec from "../site_graphs/instantiation_codec.ts";
+import * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
-import type * as Alg_expr from "./alg_expr.ts";
-import type * as Transformation from "./transformation.ts";
+import * as Alg_expr from "./alg_expr.ts";
+import * as Alg_expr_codec from "./alg_expr_codec.ts";
+import * as Transformation from "./transformation.ts";
 
 /** A sum over combinations of patterns. */
 export type pattern_count = readonly (readonly Pattern.id[])[];
@@ -49,65 +52,149 @@ export type print_expr = readonly print_piece<pattern_count, number>[];
 
 export type din_kind = "ABSOLUTE" | "RELATIVE" | "PROBABILITY";
 
-type tests = readonly (readonly Instantiation.test<Matching_agent.t>[])[];
+// The expressions inside
 
-export type modification =
-	| { readonly kind: "Plot_entry" }
-	| {
-			readonly kind: "Iter_rule";
-			readonly times: Loc.annoted<alg_expr>;
-			readonly rule: elementary_rule;
-	  }
-	| {
-			readonly kind: "Update";
-			readonly variable: number;
-			readonly value: Loc.annoted<alg_expr>;
-	  }
-	| {
-			readonly kind: "Snapshot";
-			readonly raw: boolean;
-			readonly file: print_expr;
-	  }
-	| { readonly kind: "Stop"; readonly file: print_expr }
-	| {
-			readonly kind: "Cflow_on";
-			readonly name: string | undefined;
-			readonly patterns: readonly Pattern.id[];
-			readonly tests: tests;
-	  }
-	| {
-			readonly kind: "Flux_on";
-			readonly din_kind: din_kind;
-			readonly file: print_expr;
-	  }
-	| { readonly kind: "Flux_off"; readonly file: print_expr }
-	| {
-			readonly kind: "Cflow_off";
-			readonly name: string | undefined;
-			readonly patterns: readonly Pattern.id[];
-	  }
-	/** Without a file the text goes to the standard output. */
-	| {
-			readonly kind: "Print";
-			readonly file: print_expr;
-			readonly text: print_expr;
-	  }
-	| {
-			readonly kind: "Species_on";
-			readonly file: print_expr;
-			readonly patterns: readonly Pattern.id[];
-			readonly tests: tests;
-	  }
-	| { readonly kind: "Species_off"; readonly file: print_expr };
+/** Those of a rule but for the maximal distance, which is computed as it stands. */
+export const expressions_of_rule = ({
+	rate,
+	unary_rate,
+	delta_tokens,
+}: elementary_rule): readonly Loc.annoted<alg_expr>[] => [
+	rate,
+	...(unary_rate === undefined ? [] : [unary_rate.rate]),
+	...delta_tokens.map(([quantity]) => quantity),
+];
 
-/** An intervention: when its condition holds, its effects are applied in order. */
-export type perturbation = {
-	/** It is looked at only at the multiples of this time. */
-	readonly alarm: Nbr.t | undefined;
-	readonly condition: Loc.annoted<bool_expr>;
-	readonly effect: readonly modification[];
-	/** After it fired it may fire again as long as this holds. */
-	readonly repeat: Loc.annoted<bool_expr>;
-	/** Whether it applies a rule, sets a variable or stops the run. */
-	readonly needs_backtrack: boolean;
-};
+type map_expr = (expr: Loc.annoted<alg_expr>) => Loc.annoted<alg_expr>;
+
+/** Changes the same ones; token changes come first and the rate last. */
+export function map_expr_rule(
+	f: map_expr,
+	rule: elementary_rule,
+): elementary_rule {
+	const delta_tokens = rule.delta_tokens.map(
+		([quantity, token]) => [f(quantity), token] as const,
+	);
+	const unary_rate = rule.unary_rate && {
+		...rule.unary_rate,
+		rate: f(rule.unary_rate.rate),
+	};
+	return { ...rule, rate: f(rule.rate), unary_rate, delta_tokens };
+}
+
+export const expressions_of_print = (
+	pieces: print_expr,
+): readonly Loc.annoted<alg_expr>[] =>
+	pieces.flatMap((piece) => (piece.kind === "Expr_piece" ? [piece.expr] : []));
+
+export const map_expr_print = (f: map_expr, pieces: print_expr): print_expr =>
+	pieces.map((piece) =>
+		piece.kind === "Expr_piece" ? { ...piece, expr: f(piece.expr) } : piece,
+	);
+
+/** Every pattern that the expression counts, in no particular order. */
+export const extract_connected_components = (
+	expr: Alg_expr.annoted_either<pattern_count, number>,
+): readonly Pattern.id[] => Alg_expr.extract_cc(expr).flat(2);
+
+// JSON. Ranges name their file by its place in a list that stands beside the rules.
+
+const pattern_count: JsonUtil.codec<pattern_count> = JsonUtil.list(
+	JsonUtil.list(JsonUtil.int),
+);
+
+export const alg_expr_codec = (
+	range: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<alg_expr> =>
+	Alg_expr_codec.codec(pattern_count, JsonUtil.int, range);
+
+export const bool_expr_codec = (
+	range: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<bool_expr> =>
+	Alg_expr_codec.bool_codec(pattern_count, JsonUtil.int, range);
+
+const expression = "A";
+
+export function print_expr_codec(
+	range: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<print_expr> {
+	const text = Loc.annoted(JsonUtil.string, range);
+	const expr = Loc.annoted(alg_expr_codec(range), range);
+	return JsonUtil.list({
+		to_json: (piece) =>
+			piece.kind === "Text_piece"
+				? text.to_json(piece.text)
+				: Json.object([[expression, expr.to_json(piece.expr)]]),
+		of_json: (json) => {
+			const inner =
+				Json.is_object(json) && json.members.length === 1
+					? Json.member(json, expression)
+					: undefined;
+			try {
+				return inner === undefined
+					? { kind: "Text_piece", text: text.of_json(json) }
+					: { kind: "Expr_piece", expr: expr.of_json(inner) };
+			} catch (error) {
+				if (!(error instanceof Json.Type_error)) throw error;
+				throw new Json.Type_error("Incorrect print expression", inner ?? json);
+			}
+		},
+	});
+}
+
+const transformations = JsonUtil.list(Transformation.codec);
+
+/** Members that say nothing are left out. */
+export function rule_codec(
+	range: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<elementary_rule> {
+	const plain_expr = alg_expr_codec(range);
+	const expr = Loc.annoted(plain_expr, range);
+	const whole = JsonUtil.record<elementary_rule>(
+		"Not a correct elementary rule",
+		{
+			rate: expr,
+			unary_rate: JsonUtil.option(
+				JsonUtil.record<NonNullable<elementary_rule["unary_rate"]>>(
+					"Not a correct unary rate",
+					{ rate: expr, max_distance: JsonUtil.option(plain_expr) },
+					{ rate: "first", max_distance: "second" },
+				),
+			),
+			connected_components: JsonUtil.list(JsonUtil.int),
+			removed: transformations,
+			inserted: transformations,
+			delta_tokens: JsonUtil.list(
+				JsonUtil.pair(expr, JsonUtil.int, { lab1: "quantity", lab2: "token" }),
+			),
+			syntactic_rule: JsonUtil.int,
+			instantiations: Instantiation_codec.tree(Matching_agent.codec).event,
+		},
+	);
+	return {
+		to_json: (rule) => {
+			const json = whole.to_json(rule);
+			return Json.is_object(json) ? JsonUtil.smart_assoc(json.members) : json;
+		},
+		of_json: (json) => {
+			if (!Json.is_object(json)) return whole.of_json(json);
+			const left_out = optional_members.filter(
+				(name) => Json.member(json, name) === undefined,
+			);
+			return whole.of_json(
+				Json.object([
+					...json.members,
+					...left_out.map((name): Json.member => [name, null]),
+				]),
+			);
+		},
+	};
+}
+
+const optional_members = [
+	"unary_rate",
+	"connected_components",
+	"removed",
+	"inserted",
+	"delta_tokens",
+];

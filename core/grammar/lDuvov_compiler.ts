@@ -1,0 +1,319 @@
+/**
+ * From the syntax tree of a model to the same model with numbers in place of names:
+ * agents, sites, states, variables and tokens are numbered in the order of their
+ * declaration, and each rule is one list of agents.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as NamedDecls from "../dataStructures/namedDecls.ts";
+import type * as Nbr from "../dataStructures/nbr.ts";
+import type * as Contact_map from "../site_graphs/contact_map.ts";
+import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
+import type * as LDuvov from "../terms/lDuvov.ts";
+import type * as Ast from "./ast.ts";
+import * as Expression_compiler from "./expression_compiler.ts";
+import * as Inverted_counters from "./inverted_counters.ts";
+import * as Rule_agents from "./rule_agents.ts";
+import * as Rule_compiler from "./rule_compiler.ts";
+import type * as Scope from "./scope.ts";
+import * as Signature_of_ast from "./signature_of_ast.ts";
+
+export { bool_expr_of_ast } from "./expression_compiler.ts";
+
+export type effect = Ast.effect<LDuvov.rule_mixture, number, LDuvov.rule>;
+
+export type intervention = Ast.intervention<
+	LDuvov.rule_mixture,
+	number,
+	LDuvov.rule
+>;
+
+export type init_statement = {
+	readonly quantity: Loc.annoted<LDuvov.alg_expr>;
+	readonly content:
+		| {
+				readonly kind: "INIT_MIX";
+				readonly mixture: Loc.annoted<Raw_mixture.t>;
+		  }
+		| {
+				readonly kind: "INIT_TOK";
+				readonly tokens: readonly Loc.annoted<number>[];
+		  };
+};
+
+export type model = {
+	readonly filenames: readonly string[];
+	/** Those of the text, then those that stand for rates. */
+	readonly variables: readonly (readonly [
+		name: Loc.annoted<string>,
+		definition: Loc.annoted<LDuvov.alg_expr>,
+	])[];
+	readonly rules: readonly {
+		readonly label: Loc.annoted<string> | undefined;
+		readonly rule: Loc.annoted<LDuvov.rule>;
+	}[];
+	readonly observables: readonly Loc.annoted<LDuvov.alg_expr>[];
+	readonly init: readonly init_statement[];
+	readonly perturbations: readonly Loc.annoted<intervention>[];
+};
+
+export type compiled = {
+	/** For whatever else is read against this model. */
+	readonly scope: Scope.t & { readonly contact_map: Contact_map.t };
+	readonly tokens: NamedDecls.t<undefined>;
+	/** The variables that interventions change. */
+	readonly updated_variables: readonly number[];
+	readonly model: model;
+};
+
+/** Values that the user gives to variables in place of their definitions. */
+export type overwrites = readonly (readonly [name: string, value: Nbr.t])[];
+
+// Whole models
+
+export function compil_of_ast(
+	warn: Scope.warning,
+	syntax_version: Ast.syntax_version,
+	overwrites: overwrites,
+	compil: Ast.parsing_compil,
+): compiled {
+	const reading = { warn, syntax_version };
+	const variables = overwrite(overwrites, compil.variables);
+	const rules = compil.rules
+		.flatMap((rule) =>
+			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
+		)
+		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
+
+	const needed = Inverted_counters.collect(
+		mixtures(reading, compil, variables, rules),
+	);
+	const tokens = NamedDecls.create(
+		compil.tokens.map((name) => [name, undefined]),
+	);
+	const scope = {
+		...reading,
+		...Signature_of_ast.declare(
+			Inverted_counters.declare(needed, compil.signatures),
+		),
+		tokens: tokens.finder,
+		variables: NamedDecls.create(variables).finder,
+	};
+	const model: model = {
+		filenames: compil.filenames,
+		variables: variables.map(([name, definition], i) => [
+			name,
+			Expression_compiler.alg_expr_of_ast(scope, definition, i - 1),
+		]),
+		rules: rules.map((rule) => ({
+			label: rule.label,
+			rule: [Rule_compiler.assemble_rule(scope, rule), rule.range],
+		})),
+		observables: compil.observables.map((expr) =>
+			Expression_compiler.alg_expr_of_ast(scope, expr),
+		),
+		perturbations: compil.perturbations.map((perturbation) =>
+			Loc.map_annot(
+				(perturbation) => intervention_of_ast(scope, perturbation),
+				perturbation,
+			),
+		),
+		init: init_of_ast(scope, compil.init),
+	};
+	const updated_variables = model.perturbations.flatMap(([{ effect }]) =>
+		effect.flatMap((effect) =>
+			effect.kind === "UPDATE" ? [effect.variable[0]] : [],
+		),
+	);
+	return { scope, tokens, updated_variables, model };
+}
+
+type variable = Ast.parsing_compil["variables"][number];
+
+function overwrite(
+	overwrites: overwrites,
+	variables: readonly variable[],
+): variable[] {
+	const values = new Map(overwrites);
+	const declared = new Set(variables.map(([[name]]) => name));
+	for (const [name] of overwrites) {
+		if (!declared.has(name))
+			throw new ExceptionDefn.Malformed_Decl(
+				`The model has no variable "${name}" that could be given another value`,
+				Loc.dummy,
+			);
+		if (overwrites.filter(([other]) => other === name).length > 1)
+			throw new ExceptionDefn.Malformed_Decl(
+				`Variable "${name}" is given another value more than once`,
+				Loc.dummy,
+			);
+	}
+	return variables.map((variable) => {
+		const [name] = variable;
+		const value = values.get(name[0]);
+		return value === undefined ? variable : [name, Alg_expr.const(value)];
+	});
+}
+
+/** Every mixture that may test or change a counter. */
+function* mixtures(
+	reading: Pick<Scope.t, "warn" | "syntax_version">,
+	compil: Ast.parsing_compil,
+	variables: readonly variable[],
+	rules: readonly Rule_compiler.one_way_rule[],
+): Generator<Ast.mixture> {
+	const exprs: Alg_expr.annoted_either<Ast.mixture, string>[] = [
+		...variables.map(([, definition]) => definition),
+		...compil.observables,
+		...compil.init.map(({ quantity }) => quantity),
+	];
+	const add_change = (change: Rule_compiler.change): Ast.mixture => {
+		exprs.push(...change.delta_tokens.map(([amount]) => amount));
+		return change.mixture;
+	};
+	for (const rule of rules) yield add_change(rule);
+	const silent = { ...reading, warn: () => {} };
+	for (const [{ effect, condition, repeat }] of compil.perturbations) {
+		if (condition) exprs.push(condition);
+		if (repeat) exprs.push(repeat);
+		const met: Ast.mixture[] = [];
+		const note_expr = (expr: Loc.annoted<Ast.alg_expr>) => {
+			exprs.push(expr);
+			return expr;
+		};
+		const note_mixture = (mixture: Ast.mixture) => {
+			met.push(mixture);
+			return mixture;
+		};
+		for (const one of effect)
+			map_effect(
+				{
+					expr: note_expr,
+					mixture: note_mixture,
+					rule: ({ rewrite }) =>
+						met.push(
+							add_change(Rule_compiler.change_of_rewrite(silent, rewrite)),
+						),
+					variable: ([name]) => name,
+				},
+				one,
+			);
+		yield* met;
+	}
+	for (const expr of exprs) yield* Alg_expr.extract_cc(expr);
+}
+
+// Interventions
+
+type translation<mix, id, rule> = {
+	readonly expr: (expr: Loc.annoted<Ast.alg_expr>) => Alg_expr.annoted<mix, id>;
+	readonly mixture: (mixture: Ast.mixture) => mix;
+	readonly rule: (rule: Ast.rule) => rule;
+	readonly variable: (name: Loc.annoted<string>) => id;
+};
+
+/** The effect with all that it names translated. */
+function map_effect<mix, id, rule>(
+	{ expr, mixture, rule, variable }: translation<mix, id, rule>,
+	effect: Ast.modif_expr,
+): Ast.effect<mix, id, rule> {
+	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
+		pieces.map((piece) =>
+			piece.kind === "Text_piece"
+				? piece
+				: { kind: "Expr_piece", expr: expr(piece.expr) },
+		);
+	switch (effect.kind) {
+		case "PLOTENTRY":
+		case "CFLOWLABEL":
+			return effect;
+		case "APPLY":
+			return {
+				kind: "APPLY",
+				times: expr(effect.times),
+				rule: Loc.map_annot(rule, effect.rule),
+			};
+		case "UPDATE":
+			return {
+				kind: "UPDATE",
+				variable: Loc.copy_annot(effect.variable, variable(effect.variable)),
+				value: expr(effect.value),
+			};
+		case "PRINT":
+			return {
+				kind: "PRINT",
+				file: text(effect.file),
+				text: text(effect.text),
+			};
+		case "CFLOW":
+			return { ...effect, mixture: Loc.map_annot(mixture, effect.mixture) };
+		case "SPECIES_OF":
+			return {
+				...effect,
+				file: text(effect.file),
+				mixture: Loc.map_annot(mixture, effect.mixture),
+			};
+		default:
+			return { ...effect, file: text(effect.file) };
+	}
+}
+
+export const modif_expr_of_ast = (
+	scope: Scope.t,
+	effect: Ast.modif_expr,
+): effect =>
+	map_effect(
+		{
+			expr: (expr) => Expression_compiler.alg_expr_of_ast(scope, expr),
+			mixture: (mixture) => Rule_agents.mixture_of_ast(scope, mixture),
+			rule: (rule) => Rule_compiler.applied_rule(scope, rule),
+			variable: (name) => Expression_compiler.variable_of_name(scope, name),
+		},
+		effect,
+	);
+
+function intervention_of_ast(
+	scope: Scope.t,
+	{ alarm, condition, effect, repeat }: Ast.perturbation,
+): intervention {
+	const translated = effect.map((one) => modif_expr_of_ast(scope, one));
+	return {
+		alarm,
+		effect: translated,
+		condition:
+			condition && Expression_compiler.bool_expr_of_ast(scope, condition),
+		repeat: repeat && Expression_compiler.bool_expr_of_ast(scope, repeat),
+	};
+}
+
+// Initial states
+
+export const init_of_ast = (
+	scope: Scope.t,
+	init: readonly Ast.init_statement[],
+): readonly init_statement[] =>
+	init.map(({ quantity, content }) => {
+		const translated: init_statement["content"] =
+			content.kind === "INIT_MIX"
+				? {
+						kind: "INIT_MIX",
+						mixture: Loc.map_annot(
+							(mixture) => Rule_agents.created_mixture_of_ast(scope, mixture),
+							content.mixture,
+						),
+					}
+				: {
+						kind: "INIT_TOK",
+						tokens: content.tokens.map((name) =>
+							Loc.copy_annot(
+								name,
+								Expression_compiler.convert_token_name(scope, name),
+							),
+						),
+					};
+		return {
+			quantity: Expression_compiler.alg_expr_of_ast(scope, quantity),
+			content: translated,
+		};
+	});

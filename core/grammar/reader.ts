@@ -1,0 +1,234 @@
+/**
+ * A model text on its way from tokens to a syntax tree: how far it has been read,
+ * and what to tell the modeller where it can't go on.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import type * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Token from "./token.ts";
+
+export type t = {
+	readonly file: string;
+	/** Cuts the next token off the text, or a comment. */
+	readonly cut: () => Token.t;
+	/** Those of the statement that is being read, and some that were looked at. */
+	readonly tokens: Token.t[];
+	/** How many of them have been read. */
+	at: number;
+	/** What a message says first: `Malformed agent 'A'`, or nothing. */
+	construct: string;
+};
+
+export const make = (file: string, cut: () => Token.t): t => ({
+	file,
+	cut,
+	tokens: [],
+	at: 0,
+	construct: "",
+});
+
+export function begin_statement(reader: t): void {
+	reader.tokens.splice(0, reader.at);
+	reader.at = 0;
+	reader.construct = "";
+}
+
+// Looking at what comes next
+
+/** The next token, or one further ahead. */
+export function next(reader: t, ahead = 0): Token.t {
+	const { tokens, at } = reader;
+	while (tokens.length <= at + ahead) {
+		const token = reader.cut();
+		if (token.kind !== "comment") tokens.push(token);
+	}
+	return tokens[at + ahead];
+}
+
+export const sees = (reader: t, kind: Token.kind, ahead = 0): boolean =>
+	next(reader, ahead).kind === kind;
+
+export function sees_mark(reader: t, mark: string, ahead = 0): boolean {
+	const token = next(reader, ahead);
+	return token.text === mark && token.kind === "mark";
+}
+
+/** Whether the mark comes next in two tokens that touch each other. */
+export const sees_joined = (reader: t, [first, second]: string): boolean =>
+	sees_mark(reader, first) &&
+	sees_mark(reader, second, 1) &&
+	Token.is_joined(next(reader), next(reader, 1));
+
+export const is_at_end = (reader: t): boolean => sees(reader, "end");
+
+// Ranges
+
+export const range_of_next = (reader: t): Loc.t =>
+	Token.range(reader.file, next(reader));
+
+/** Goes past the next token, of which only the range matters. */
+export function take_range(reader: t): Loc.t {
+	const range = range_of_next(reader);
+	reader.at++;
+	return range;
+}
+
+/** From the token at this place to the last one read. */
+export function range_from(reader: t, place: number): Loc.t {
+	const { from } = Token.range(reader.file, reader.tokens[place]);
+	const { to } = Token.range(reader.file, reader.tokens[reader.at - 1]);
+	return { file: reader.file, from, to };
+}
+
+// What can't be read
+
+/** Whether a new statement seems to begin here, in a line of its own. */
+function is_new_statement(reader: t): boolean {
+	const { text, line } = next(reader);
+	return (
+		line > reader.tokens[reader.at - 1].line &&
+		(text.startsWith("%") ||
+			sees(reader, "label") ||
+			(sees(reader, "name") && sees_mark(reader, Marks.sites[0], 1)))
+	);
+}
+
+/**
+ * Refuses the next token. A statement that breaks off is marked where it does, not
+ * at the innocent one behind it.
+ */
+export function refuse(reader: t, message: string): never {
+	if (reader.at > 0 && (is_at_end(reader) || is_new_statement(reader))) {
+		const { file, to } = range_from(reader, reader.at - 1);
+		throw new ExceptionDefn.Syntax_Error(message, { file, from: to, to });
+	}
+	throw new ExceptionDefn.Syntax_Error(
+		Token.problem(next(reader)) ?? message,
+		range_of_next(reader),
+	);
+}
+
+/** What a message says first, then what should have stood there. */
+export const expectation = ({ construct }: t, what: string): string =>
+	`${construct === "" ? "" : `${construct}, `}I was expecting ${what}`;
+
+export const expected = (reader: t, what: string): never =>
+	refuse(reader, expectation(reader, what));
+
+/** Reads something whose errors begin with this text. */
+export function within<T>(reader: t, construct: string, read: () => T): T {
+	const outer = reader.construct;
+	reader.construct = construct;
+	const result = read();
+	reader.construct = outer;
+	return result;
+}
+
+// Reading on
+
+/** Goes past the mark if it is there. */
+export function accept(reader: t, mark: string): boolean {
+	if (!sees_mark(reader, mark)) return false;
+	reader.at++;
+	return true;
+}
+
+export function accept_joined(reader: t, mark: string): boolean {
+	if (!sees_joined(reader, mark)) return false;
+	reader.at += 2;
+	return true;
+}
+
+export function expect(reader: t, mark: string, what = `'${mark}'`): void {
+	if (!accept(reader, mark)) expected(reader, what);
+}
+
+/** The next token's text with its place, if it is of this kind. */
+export function take(
+	reader: t,
+	kind: "name" | "label" | "string",
+): Loc.annoted<string> | undefined {
+	const token = next(reader);
+	if (token.kind !== kind) return undefined;
+	reader.at++;
+	const text = kind === "name" ? token.text : token.text.slice(1, -1);
+	return [text, Token.range(reader.file, token)];
+}
+
+export const name = (reader: t, what: string): Loc.annoted<string> =>
+	take(reader, "name") ?? expected(reader, what);
+
+/** What the token stands for, whichever of its texts was written. */
+export function meaning({ kind, text }: Token.t): string {
+	const synonyms: { readonly [text: string]: string } = Marks.synonym;
+	return kind === "mark" ? (synonyms[text] ?? text) : text;
+}
+
+/** The number that comes next, if there is one, with the sign given. */
+export function number(reader: t, sign = ""): Nbr.t | undefined {
+	const token = next(reader);
+	let text = meaning(token);
+	if (text === Marks.constant.pi) text = "3.14159265";
+	else if (sees_mark(reader, ".")) {
+		const digits = next(reader, 1);
+		if (digits.kind !== "integer" || !Token.is_joined(token, digits))
+			return undefined;
+		text += digits.text;
+		reader.at++;
+	} else if (
+		token.kind !== "integer" &&
+		token.kind !== "real" &&
+		text !== Marks.constant.infinity
+	)
+		return undefined;
+	reader.at++;
+	return number_of_text(sign + text);
+}
+
+/** Integers have 32 bits if they fit, then 64; what is greater is a real. */
+function number_of_text(text: string): Nbr.t | undefined {
+	const number = Nbr.of_text(text);
+	if (number?.kind !== "I64") return number;
+	const small = Nbr.I(Nbr.to_int(number));
+	return Nbr.is_equal(small, number) ? small : number;
+}
+
+/** An integer, which may be negative. */
+export function integer(reader: t, what: string): Loc.annoted<number> {
+	const start = reader.at;
+	const sign = accept(reader, Marks.un_alg_op.UMINUS) ? "-" : "";
+	if (!sees(reader, "integer")) expected(reader, what);
+	const number = number_of_text(sign + next(reader).text);
+	if (number?.kind !== "I") return expected(reader, "a smaller number");
+	reader.at++;
+	return [number.value, range_from(reader, start)];
+}
+
+// After an error
+
+/** With these a line goes on with the statement of the line before. */
+const continuations = new Set<string>([
+	Marks.rule.arrow,
+	Marks.rule.two_way,
+	Marks.rule.rate,
+	Marks.separator,
+	Marks.sites[1],
+	Marks.intervention.do,
+	Marks.intervention.repeat,
+	...Object.values(Marks.effect),
+]);
+
+/**
+ * Leaves out the rest of the line in which the error was found, and the lines that
+ * go on with its statement.
+ */
+export function skip_line(reader: t, error: ExceptionDefn.Syntax_Error): void {
+	const has_begun = reader.at > 0;
+	const skip = (line: number): void => {
+		while (!is_at_end(reader) && next(reader).line <= line) reader.at++;
+	};
+	skip(error.range.to.line);
+	while (has_begun && continuations.has(next(reader).text))
+		skip(next(reader).line);
+}

@@ -1,0 +1,23 @@
+/**
+ * What the names in a piece of model text refer to, and what is noted while it is
+ * translated. A whole model makes its scope first; effects and conditions typed in
+ * a run are read in that of the running model.
+ */
+import type * as Loc from "../dataStructures/loc.ts";
+import type * as Contact_map from "../site_graphs/contact_map.ts";
+import type * as Counters_info from "../site_graphs/counters_info.ts";
+import type * as Signature from "../site_graphs/signature.ts";
+import type * as Ast from "./ast.ts";
+
+export type warning = (range: Loc.t, message: string) => void;
+
+export type t = {
+	readonly warn: warning;
+	readonly syntax_version: Ast.syntax_version;
+	readonly signatures: Signature.s;
+	readonly counters_info: Counters_info.t;
+	/** Every bond that is met is entered here; patterns leave none. */
+	readonly contact_map: Contact_map.t | undefined;
+	readonly tokens: ReadonlyMap<string, number>;
+	readonly variables: ReadonlyMap<string, number>;
+};

@@ -1,0 +1,183 @@
+/**
+ * Events as JSON. Traces hold them with the agents of the mixture, compiled rules
+ * with those of the rule. The two forms differ in one place: traces write null for
+ * the state of a created site that has none, other documents leave it out.
+ */
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import type * as Instantiation from "./instantiation.ts";
+
+type codecs<agent> = {
+	readonly site: JsonUtil.codec<Instantiation.site<agent>>;
+	readonly test: JsonUtil.codec<Instantiation.test<agent>>;
+	readonly action: JsonUtil.codec<Instantiation.action<agent>>;
+	readonly event: JsonUtil.codec<Instantiation.event<agent>>;
+};
+
+/** For traces. */
+export const compact = <agent>(agent: JsonUtil.codec<agent>): codecs<agent> =>
+	codecs(
+		agent,
+		JsonUtil.tuple<Instantiation.created_site>(
+			invalid_created_site,
+			JsonUtil.int,
+			JsonUtil.option(JsonUtil.int),
+		),
+	);
+
+/** For everything else. */
+export const tree = <agent>(agent: JsonUtil.codec<agent>): codecs<agent> =>
+	codecs(agent, short_created_site);
+
+const invalid_created_site = "Invalid action information";
+
+const short_created_site: JsonUtil.codec<Instantiation.created_site> = {
+	to_json: ([site, state]) => (state === undefined ? [site] : [site, state]),
+	of_json: (json) => {
+		if (Json.is_list(json) && json.every((item) => typeof item === "number")) {
+			const [site, state] = json;
+			if (json.length === 1 || json.length === 2) return [site, state];
+		}
+		throw new Json.Type_error(invalid_created_site, json);
+	},
+};
+
+const binding_type: JsonUtil.codec<Instantiation.binding_type> = JsonUtil.map(
+	JsonUtil.tuple<readonly [type: number, site: number]>(
+		"Not a binding type",
+		JsonUtil.int,
+		JsonUtil.int,
+	),
+	({ type, site }) => [type, site] as const,
+	([type, site]) => ({ type, site }),
+);
+
+function codecs<agent>(
+	agent: JsonUtil.codec<agent>,
+	created_site: JsonUtil.codec<Instantiation.created_site>,
+): codecs<agent> {
+	const state = JsonUtil.int;
+	const site: codecs<agent>["site"] = JsonUtil.map(
+		JsonUtil.tuple<readonly [agent: agent, site: number]>(
+			"Incorrect quark",
+			agent,
+			JsonUtil.int,
+		),
+		({ agent, site }) => [agent, site] as const,
+		([agent, site]) => ({ agent, site }),
+	);
+	const test = JsonUtil.variant<Instantiation.test<agent>>("Wrong test", {
+		AgentPresent: [0, { agent }],
+		HasState: [1, { site, state }],
+		SiteFree: [2, { site }],
+		SiteBound: [3, { site }],
+		BoundToType: [4, { site, partner: binding_type }],
+		BoundToSite: [5, { site, partner: site }],
+	});
+	const action = JsonUtil.variant<Instantiation.action<agent>>("Wrong action", {
+		CreateAgent: [0, { agent, sites: JsonUtil.list(created_site) }],
+		SetState: [1, { site, state }],
+		LinkSites: [2, { site, partner: site }],
+		LinkWithFresh: [3, { site, partner: site }],
+		FreeSite: [4, { site }],
+		RemoveAgent: [5, { agent }],
+	});
+	const bond = JsonUtil.variant<Instantiation.binding_state<agent>>(
+		"Incorrect binding state",
+		{
+			AnyLink: [0, {}],
+			NoLink: [1, {}],
+			SomeLink: [2, {}],
+			LinkOfType: [3, { partner: binding_type }],
+			LinkToSite: [4, { partner: site }],
+		},
+	);
+	const incorrect_event = "Incorrect event";
+	const event = JsonUtil.map(
+		JsonUtil.tuple<
+			readonly [
+				Instantiation.event<agent>["tests"],
+				Instantiation.event<agent>["actions"],
+				Instantiation.event<agent>["side_effects_src"],
+				Instantiation.event<agent>["side_effects_dst"],
+				Instantiation.event<agent>["connectivity_tests"],
+			]
+		>(
+			incorrect_event,
+			JsonUtil.list(JsonUtil.list(test, incorrect_event), incorrect_event),
+			JsonUtil.list(action, incorrect_event),
+			JsonUtil.list(
+				JsonUtil.tuple<Instantiation.side_effect<agent>>(
+					incorrect_event,
+					site,
+					bond,
+				),
+				incorrect_event,
+			),
+			JsonUtil.list(site, incorrect_event),
+			JsonUtil.list(test, incorrect_event),
+		),
+		(event: Instantiation.event<agent>) =>
+			[
+				event.tests,
+				event.actions,
+				event.side_effects_src,
+				event.side_effects_dst,
+				event.connectivity_tests,
+			] as const,
+		([
+			tests,
+			actions,
+			side_effects_src,
+			side_effects_dst,
+			connectivity_tests,
+		]) => ({
+			tests,
+			actions,
+			side_effects_src,
+			side_effects_dst,
+			connectivity_tests,
+		}),
+	);
+	return { site, test, action, event };
+}
+
+/** What the parts of an event and the tags in it are, for whoever reads a trace. */
+export const dictionary: Json.member = [
+	"event",
+	Json.object([
+		[
+			"parts",
+			[
+				"tests",
+				"actions",
+				"side_effects_src",
+				"side_effects_dst",
+				"connectivity_tests",
+			],
+		],
+		[
+			"tests",
+			[
+				"AgentPresent",
+				"HasState",
+				"SiteFree",
+				"SiteBound",
+				"BoundToType",
+				"BoundToSite",
+			],
+		],
+		[
+			"actions",
+			[
+				"CreateAgent",
+				"SetState",
+				"LinkSites",
+				"LinkWithFresh",
+				"FreeSite",
+				"RemoveAgent",
+			],
+		],
+		["links", ["AnyLink", "NoLink", "SomeLink", "LinkOfType", "LinkToSite"]],
+	]),
+];

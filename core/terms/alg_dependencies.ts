@@ -1,0 +1,120 @@
+import * as DepSet from "../dataStructures/depSet.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import type * as NamedDecls from "../dataStructures/namedDecls.ts";
+import type * as Operator from "../dataStructures/operator.ts";
+import * as Alg_expr from "./alg_expr.ts";
+
+/**
+ * What has to be computed again when something changes: the time, the number of
+ * events, a token, a variable. Only what reads it itself is listed, not what
+ * reads it through a variable.
+ */
+export type dependencies = {
+	dependencies_in_time: DepSet.t;
+	dependencies_in_event: DepSet.t;
+	readonly tokens_reverse_dependencies: DepSet.t[];
+	readonly algs_reverse_dependencies: DepSet.t[];
+};
+
+/** Notes that `reader` reads what the expression names. */
+export function add_dep<mix>(
+	dependencies: dependencies,
+	reader: Operator.rev_dep,
+	expr: Alg_expr.annoted_either<mix, number>,
+): void {
+	const add_to = (sets: DepSet.t[], id: number) => {
+		sets[id] = DepSet.add(reader, Failure.element(sets, id, "add_dep"));
+	};
+	for (const [node] of Alg_expr.parts(expr))
+		if (node.kind === "Alg_var")
+			add_to(dependencies.algs_reverse_dependencies, node.id);
+		else if (node.kind === "Token_value")
+			add_to(dependencies.tokens_reverse_dependencies, node.id);
+		else if (node.kind === "State")
+			switch (node.op) {
+				case "TIME_VAR":
+					dependencies.dependencies_in_time = DepSet.add(
+						reader,
+						dependencies.dependencies_in_time,
+					);
+					break;
+				case "CPUTIME":
+				case "EVENT_VAR":
+				case "NULL_EVENT_VAR":
+					dependencies.dependencies_in_event = DepSet.add(
+						reader,
+						dependencies.dependencies_in_event,
+					);
+			}
+}
+
+/** What the variables read. */
+export function setup_alg_vars_rev_dep<mix>(
+	tokens: NamedDecls.t<unknown>,
+	variables: Alg_expr.variables<mix, number>,
+): dependencies {
+	const dependencies: dependencies = {
+		dependencies_in_time: DepSet.empty,
+		dependencies_in_event: DepSet.empty,
+		tokens_reverse_dependencies: tokens.decls.map(() => DepSet.empty),
+		algs_reverse_dependencies: variables.map(() => DepSet.empty),
+	};
+	variables.forEach(([, definition], id) => {
+		add_dep(dependencies, { kind: "ALG", id }, definition);
+	});
+	return dependencies;
+}
+
+/** The variables whose value changes with the time alone. */
+function variables_in_time(dependencies: dependencies): ReadonlySet<number> {
+	const found = new Set<number>();
+	const add = (readers: DepSet.t) => {
+		for (const { kind, id } of readers) if (kind === "ALG") found.add(id);
+	};
+	add(dependencies.dependencies_in_time);
+	// The loop also visits what is added on the way.
+	for (const id of found) add(dependencies.algs_reverse_dependencies[id]);
+	return found;
+}
+
+/**
+ * Whether the value changes as the run goes on, whatever happens in the mixture.
+ * The number of events counts only without `only_time`, and only where the
+ * expression itself reads it.
+ */
+export function has_progress_dep<mix>(
+	only_time: boolean,
+	dependencies: dependencies,
+	expr: Alg_expr.annoted_either<mix, number>,
+): boolean {
+	let moving: ReadonlySet<number> | undefined;
+	for (const [node] of Alg_expr.parts(expr)) {
+		if (node.kind === "State") {
+			if (node.op === "TIME_VAR") return true;
+			if (node.op === "EVENT_VAR" && !only_time) return true;
+		} else if (node.kind === "Alg_var") {
+			moving ??= variables_in_time(dependencies);
+			if (moving.has(node.id)) return true;
+		}
+	}
+	return false;
+}
+
+/**
+ * Whether the condition asks for one point in time. The clock jumps from event to
+ * event, so without an alarm it would never hold.
+ */
+export function has_time_equality<mix>(
+	dependencies: dependencies,
+	condition: Alg_expr.annoted_bool<mix, number>,
+): boolean {
+	for (const [node] of Alg_expr.parts<mix, number>(condition))
+		if (
+			node.kind === "Compare" &&
+			node.op === "EQUAL" &&
+			(has_progress_dep(true, dependencies, node.left) ||
+				has_progress_dep(true, dependencies, node.right))
+		)
+			return true;
+	return false;
+}

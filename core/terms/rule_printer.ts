@@ -1,0 +1,432 @@
+/**
+ * Rules as model text. Chains of hidden agents are shown as the counters that
+ * they stand for, unless `no_counters` asks to see them.
+ */
+import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Operator from "../dataStructures/operator.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Counters_info from "../site_graphs/counters_info.ts";
+import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import * as Signature from "../site_graphs/signature.ts";
+import * as Alg_expr from "./alg_expr.ts";
+import * as LDuvov from "./lDuvov.ts";
+
+/** What agents and sites are called. */
+export type vocabulary = {
+	readonly signatures: Signature.s;
+	readonly counters_info: Counters_info.t;
+	readonly no_counters: boolean;
+};
+
+/** What variables and tokens are called. */
+export type names = vocabulary & {
+	readonly token: (token: number) => string;
+	readonly variable: (variable: number) => string;
+};
+
+// Links and states
+
+/** The other end of a bond as a comment, which model text may have anywhere. */
+export const print_link_annot = (
+	show: boolean,
+	sigs: Signature.s,
+	{ agent_type, site }: LDuvov.partner,
+): string =>
+	show
+		? Marks.within(
+				Marks.comment,
+				Signature.print_site(sigs, agent_type, site) +
+					Marks.link.of +
+					Signature.print_agent(sigs, agent_type),
+			)
+		: "";
+
+const print_rule_link = (
+	sigs: Signature.s,
+	link_types: boolean,
+	link: LDuvov.rule_link,
+): string =>
+	LDuvov.print_link(
+		{
+			port: (site, agent_type) => Signature.print_site(sigs, agent_type, site),
+			agent_type: (agent_type) => Signature.print_agent(sigs, agent_type),
+			annotation: (partner) => print_link_annot(link_types, sigs, partner),
+		},
+		link,
+	);
+
+// Counters
+
+type counter = {
+	/** How many the tested chain says that the counter is above its minimum. */
+	readonly above_min: number;
+	readonly exact: boolean;
+	readonly delta: number;
+};
+
+/** Finds what a rule says of the counter at a site. */
+type counter_reader = (port: LDuvov.port) => counter | undefined;
+
+const no_counter: counter_reader = () => undefined;
+
+/** Follows chains bond by bond, from the counted site to their end. */
+function counter_reader(
+	sigs: Signature.s,
+	mixture: LDuvov.rule_mixture,
+	created: Raw_mixture.t,
+): counter_reader {
+	if (sigs.counter_agent_info === undefined) return no_counter;
+	const {
+		id,
+		ports: [before, after],
+	} = sigs.counter_agent_info;
+	const tested = new Map<number, LDuvov.rule_agent>();
+	for (const agent of mixture) {
+		if (agent.ra_type !== id) continue;
+		const [link] = agent.ra_ports[before].link;
+		if (link.kind === "Bond") tested.set(link.bond, agent);
+	}
+	const added = Raw_mixture.counter_reader(sigs, created);
+	return ({ link: [first], switching }) => {
+		if (first.kind !== "Bond" || first.annotation.agent_type !== id)
+			return undefined;
+		let above_min = -1;
+		let delta = 0;
+		let link: LDuvov.rule_link = first;
+		while (link.kind === "Bond") {
+			const unit = tested.get(link.bond);
+			if (unit === undefined) break;
+			above_min++;
+			if (unit.ra_erased && switching.kind === "Linked") delta--;
+			link = unit.ra_ports[after].link[0];
+		}
+		if (switching.kind === "Linked") delta += (added(switching.bond) ?? -1) + 1;
+		return { above_min, exact: link.kind === "FREE", delta };
+	};
+}
+
+/** The printed form of (count, minimum, exact, converted). */
+export const print_counter_test = (
+	count: number,
+	minimum: number,
+	exact: boolean,
+	converted: boolean,
+): string => {
+	if (exact) return Marks.counter.equal + (count + minimum);
+	const { at_least, at_most } = Marks.counter;
+	return (converted ? at_most : at_least) + (count + minimum);
+};
+
+type counter_texts = { readonly test: string; readonly change: string };
+
+/**
+ * What is said of a counter and of its hidden twin, in one test. The twin's says
+ * more only where it goes beyond what its own change asks for.
+ */
+function counter_texts(
+	{ signatures, counters_info }: vocabulary,
+	agent: LDuvov.rule_agent,
+	site: number,
+	read: counter_reader,
+): counter_texts | undefined {
+	const minimum = (site: number): number =>
+		Counters_info.get_counter_sig(
+			signatures,
+			counters_info,
+			agent.ra_type,
+			site,
+		).counter_sig_min?.[0] ?? 0;
+	const base = read(agent.ra_ports[site]);
+	const twin_site = Signature.get(signatures, agent.ra_type).finder.get(
+		Signature.print_site(signatures, agent.ra_type, site) +
+			Signature.inverted_counter_suffix,
+	);
+	const twin =
+		twin_site === undefined ? undefined : read(agent.ra_ports[twin_site]);
+	const change = (delta: number) =>
+		delta === 0 ? "" : Marks.counter.change + delta;
+	if (
+		twin_site !== undefined &&
+		twin !== undefined &&
+		!base?.exact &&
+		twin.above_min > Math.max(0, -twin.delta)
+	)
+		return {
+			test: print_counter_test(
+				0,
+				-(twin.above_min + minimum(twin_site)),
+				false,
+				true,
+			),
+			change: change(0 - twin.delta),
+		};
+	return (
+		base && {
+			test: print_counter_test(
+				base.above_min,
+				minimum(site),
+				base.exact,
+				false,
+			),
+			change: change(base.delta),
+		}
+	);
+}
+
+// Agents
+
+/** How one notation writes a site. */
+type site_texts = {
+	readonly state: (state: LDuvov.rule_internal, site: number) => string;
+	readonly link: (port: LDuvov.port) => string;
+	readonly counter: (texts: counter_texts) => string;
+};
+
+const bracketed = (brackets: Marks.brackets, text: string): string =>
+	text === "" ? "" : Marks.within(brackets, text);
+
+function print_agent(
+	vocabulary: vocabulary,
+	agent: LDuvov.rule_agent,
+	read: counter_reader,
+	texts: site_texts,
+): string {
+	const { signatures, no_counters } = vocabulary;
+	const sites: string[] = [];
+	agent.ra_ports.forEach((port, site) => {
+		const name = Signature.print_site(signatures, agent.ra_type, site);
+		if (
+			!no_counters &&
+			Signature.site_is_counter(signatures, agent.ra_type, site)
+		) {
+			if (Signature.is_inverted_counter(name)) return;
+			const counter = counter_texts(vocabulary, agent, site, read);
+			const text = counter && texts.counter(counter);
+			if (text) sites.push(name + Marks.within(Marks.in_state, text));
+			return;
+		}
+		const state = agent.ra_ints[site];
+		if (says_nothing(port, state)) return;
+		sites.push(
+			name +
+				bracketed(Marks.in_state, texts.state(state, site)) +
+				bracketed(Marks.in_link, texts.link(port)),
+		);
+	});
+	return (
+		Signature.print_agent(signatures, agent.ra_type) +
+		Marks.within(Marks.sites, sites.join(Pp.comma))
+	);
+}
+
+const says_nothing = (
+	{ link: [link], switching }: LDuvov.port,
+	state: LDuvov.rule_internal,
+): boolean =>
+	link.kind === "ANY" &&
+	(switching.kind === "Maintained" || switching.kind === "Erased") &&
+	(state.kind === "Any_state" || state.kind === "Any_erased");
+
+const is_shown = (
+	{ signatures, no_counters }: vocabulary,
+	agent_type: number,
+): boolean =>
+	no_counters || !Signature.is_counter_agent(signatures, agent_type);
+
+/** The edit notation: changes stand inside the agents. */
+export function print_rule_mixture(
+	vocabulary: vocabulary,
+	link_types: boolean,
+	created: Raw_mixture.t,
+	mixture: LDuvov.rule_mixture,
+): string {
+	const { signatures } = vocabulary;
+	const read = counter_reader(signatures, mixture, created);
+	return mixture
+		.filter(({ ra_type }) => is_shown(vocabulary, ra_type))
+		.map((agent) => {
+			const state_name = (site: number, state: number) =>
+				Signature.print_internal_state(signatures, agent.ra_type, site, state);
+			const text = print_agent(vocabulary, agent, read, {
+				state: (state, site) => {
+					if (state.kind === "Any_state" || state.kind === "Any_erased")
+						return "";
+					const from = LDuvov.tested_state(state);
+					const tested =
+						from === undefined ? Marks.any_state : state_name(site, from);
+					return "to" in state && state.to !== from
+						? tested + Marks.becomes + state_name(site, state.to)
+						: tested;
+				},
+				link: ({ link: [link], switching }) => {
+					const unchanged =
+						switching.kind === "Maintained" || switching.kind === "Erased";
+					if (link.kind === "ANY" && unchanged) return "";
+					const tested = print_rule_link(signatures, link_types, link);
+					if (unchanged) return tested;
+					const new_link =
+						switching.kind === "Linked" ? switching.bond : Marks.link.free;
+					return tested + Marks.becomes + new_link;
+				},
+				counter: ({ test, change }) =>
+					change === "" ? test : test + Marks.becomes + change,
+			});
+			return agent.ra_erased ? text + Marks.agent.removed : text;
+		})
+		.join(Pp.comma);
+}
+
+/** The arrow notation: what is there before, and what is there after. */
+function print_sides(vocabulary: vocabulary, rule: LDuvov.rule): string {
+	const { signatures } = vocabulary;
+	const read = counter_reader(signatures, rule.mixture, rule.created);
+	const agents = rule.mixture.filter(({ ra_type }) =>
+		is_shown(vocabulary, ra_type),
+	);
+	const created = rule.created.filter(({ type }) => is_shown(vocabulary, type));
+	const state_name = (agent_type: number, site: number, state: number) =>
+		Signature.print_internal_state(signatures, agent_type, site, state);
+	const is_open = ({ link: [link], switching }: LDuvov.port) =>
+		link.kind === "ANY" &&
+		(switching.kind === "Maintained" || switching.kind === "Erased");
+	const print_tested = (port: LDuvov.port) =>
+		is_open(port) ? "" : print_rule_link(signatures, false, port.link[0]);
+
+	const left = agents.map((agent) =>
+		print_agent(vocabulary, agent, read, {
+			state: (state, site) => {
+				if (state.kind === "Any_state" || state.kind === "Any_erased")
+					return "";
+				const from = LDuvov.tested_state(state);
+				return from === undefined
+					? Marks.any_state
+					: state_name(agent.ra_type, site, from);
+			},
+			link: print_tested,
+			counter: ({ test }) => test,
+		}),
+	);
+	const kept_bond = renumbering(rule);
+	const right = agents.map((agent) =>
+		agent.ra_erased
+			? Marks.agent.absent
+			: print_agent(vocabulary, agent, read, {
+					state: (state, site) =>
+						"to" in state ? state_name(agent.ra_type, site, state.to) : "",
+					link: (port) => {
+						const { link, switching } = port;
+						if (switching.kind === "Linked") return String(switching.bond);
+						if (switching.kind === "Freed") return Marks.link.free;
+						return link[0].kind === "Bond"
+							? String(kept_bond(link[0].bond))
+							: print_tested(port);
+					},
+					counter: ({ change }) => change,
+				}),
+	);
+	const nobody = created.map(() => Marks.agent.absent);
+	const appear = print_created(vocabulary, rule, false);
+	return [
+		[...left, ...nobody].join(Pp.comma),
+		Marks.rule.arrow,
+		[...right, ...(appear === "" ? [] : [appear])].join(Pp.comma),
+	]
+		.filter((text) => text !== "")
+		.join(Pp.space);
+}
+
+/**
+ * Kept bonds and new ones have numbers of their own, and may have the same. Where
+ * they stand on one side of an arrow, the kept ones give way.
+ */
+function renumbering({
+	mixture,
+	created,
+}: LDuvov.rule): (bond: number) => number {
+	const taken = new Set<number>();
+	let max = LDuvov.max_link_id(mixture);
+	for (const { ra_ports } of mixture)
+		for (const { switching } of ra_ports)
+			if (switching.kind === "Linked") taken.add(switching.bond);
+	for (const { sites } of created)
+		for (const bond of sites)
+			if (bond !== undefined) {
+				taken.add(bond);
+				max = Math.max(max, bond);
+			}
+	return (bond) => (taken.has(bond) ? bond + max : bond);
+}
+
+const print_created = (
+	{ signatures, counters_info, no_counters }: vocabulary,
+	{ created }: LDuvov.rule,
+	with_mark: boolean,
+): string =>
+	Raw_mixture.print(no_counters, with_mark, signatures, counters_info, created);
+
+// Rules
+
+const print_alg_expr = (names: names, expr: LDuvov.alg_expr): string =>
+	Alg_expr.print(
+		{
+			pattern_count: (mixture) =>
+				Operator.atom(
+					Marks.within(
+						Marks.amount,
+						print_rule_mixture(names, false, [], mixture),
+					),
+				),
+			token: names.token,
+			variable: names.variable,
+		},
+		expr,
+	);
+
+export function print_rates(
+	names: names,
+	{ rate, unary_rate }: LDuvov.rule,
+): string {
+	const print = (expr: Loc.annoted<LDuvov.alg_expr>) =>
+		print_alg_expr(names, Loc.value(expr));
+	const text = `${Marks.rule.rate} ${print(rate)}`;
+	if (unary_rate === undefined) return text;
+	const distance = Pp.option(
+		print,
+		unary_rate.max_distance,
+		` ${Marks.rule.distance} `,
+	);
+	const unary = Marks.within(
+		Marks.unary_rate,
+		print(unary_rate.rate) + distance,
+	);
+	return `${text} ${unary}`;
+}
+
+/** With its rates (`full`) a rule is always written in the edit notation. */
+export function print_rule(
+	names: names,
+	full: boolean,
+	rule: LDuvov.rule,
+): string {
+	const body =
+		full || rule.edit_style
+			? [
+					print_rule_mixture(names, false, rule.created, rule.mixture),
+					print_created(names, rule, true),
+				]
+					.filter((text) => text !== "")
+					.join(Pp.comma)
+			: print_sides(names, rule);
+	const tokens = rule.delta_tokens.map(
+		([quantity, token]) =>
+			`${print_alg_expr(names, Loc.value(quantity))} ${names.token(token)}`,
+	);
+	return [
+		body,
+		tokens.length === 0 ? "" : `${Marks.rule.tokens} ${tokens.join(Pp.comma)}`,
+		full ? print_rates(names, rule) : "",
+	]
+		.filter((text) => text !== "")
+		.join(Pp.space);
+}
