@@ -37,3 +37,14 @@ export function element<T>(
 		throw new Invalid_argument(`${what}: ${index} is out of bounds`);
 	return array[index];
 }
+
+/** The program is to end with this status. It has already said why. */
+export class Exit extends Error {
+	override readonly name = "Exit";
+	readonly status: number;
+
+	constructor(status: number) {
+		super(`The program ends with status ${status}`);
+		this.status = status;
+	}
+}

@@ -2,6 +2,21 @@
 import * as Marks from "../dataStructures/marks.ts";
 import type * as Token from "./token.ts";
 
+/** A text, and how far it has been cut. */
+export type t = {
+	readonly text: string;
+	at: number;
+	line: number;
+	line_start: number;
+};
+
+export const make = (text: string): t => ({
+	text,
+	at: 0,
+	line: 1,
+	line_start: 0,
+});
+
 const directives = new Set<string>(Object.values(Marks.statement));
 const effects = new Set<string>(Object.values(Marks.effect));
 const primitives = new Set<string>([
@@ -35,7 +50,6 @@ const name = String.raw`(?:[A-Za-z]|_\w)\w*`;
 /** The next piece of text, whatever it is; its first character tells its kind. */
 const piece = new RegExp(
 	[
-		String.raw`[^\S\n]+`,
 		String.raw`\/\/[^\r\n]*`,
 		name,
 		String.raw`\d+(?:\.\d*)?(?:[eE][-+]?\d+)?`,
@@ -55,6 +69,7 @@ const is_closed = (text: string): boolean =>
 
 function kind(text: string): Token.kind {
 	const first = text[0];
+	if (text.startsWith(Marks.line_comment)) return "comment";
 	if (/[A-Za-z]/.test(first)) return Marks.reserved.has(text) ? "mark" : "name";
 	if (/\d/.test(first)) return /^\d+$/.test(text) ? "integer" : "real";
 	if (text.length === 1 && short_signs.has(first)) return "mark";
@@ -78,63 +93,69 @@ function kind(text: string): Token.kind {
 	}
 }
 
-/** The tokens in their order, comments among them; the last one is the end. */
-export function tokens(text: string): readonly Token.t[] {
-	const tokens: Token.t[] = [];
-	let line = 1;
-	let line_start = 0;
-	let at = 0;
+/** The next token, which may be a comment; the end comes as often as it is asked. */
+export function token(lexer: t): Token.t {
+	const { text } = lexer;
+	skip_blanks(lexer);
+	const { at, line, line_start } = lexer;
+	const chr = at - line_start;
+	if (at === text.length) return { kind: "end", text: "", line, chr };
+	if (text.startsWith(Marks.comment[0], at)) return comment(lexer);
+	piece.lastIndex = at;
+	piece.test(text);
+	lexer.at = piece.lastIndex;
+	const found = text.slice(at, lexer.at);
+	return { kind: kind(found), text: found, line, chr };
+}
 
-	const add = (kind: Token.kind, text: string, from: number): void => {
-		tokens.push({ kind, text, line, chr: from - line_start });
-	};
-
-	/** A comment may hold others, and texts in which its marks mean nothing. */
-	const comment = (): void => {
-		const inside = /\/\*|\*\/|"[^"\r\n]*"?|\n/g;
-		inside.lastIndex = at;
-		const opening = { kind: "comment", line, chr: at - line_start } as const;
-		const own = tokens.length;
-		let depth = 0;
-		do {
-			const found = inside.exec(text);
-			if (found === null) {
-				tokens.length = own;
-				tokens.push({
-					...opening,
-					kind: "unterminated_comment",
-					text: text.slice(at).split(/\r?\n/, 1)[0],
-				});
-				at = text.length;
-				return;
-			}
-			const [mark] = found;
-			if (mark === "\n") {
-				line++;
-				line_start = inside.lastIndex;
-			} else if (mark === "/*") depth++;
-			else if (mark === "*/") depth--;
-			else if (!is_closed(mark))
-				add("unterminated_string_in_comment", mark, found.index);
-		} while (depth > 0);
-		tokens.push({ ...opening, text: text.slice(at, inside.lastIndex) });
-		at = inside.lastIndex;
-	};
-
-	while (at < text.length) {
-		if (text.startsWith(Marks.comment[0], at)) {
-			comment();
-			continue;
-		}
-		piece.lastIndex = at;
-		const [found] = piece.exec(text) as RegExpExecArray;
-		if (found === "\n") {
-			line++;
-			line_start = at + 1;
-		} else if (found.startsWith(Marks.line_comment)) add("comment", found, at);
-		else if (/\S/.test(found)) add(kind(found), found, at);
-		at += found.length;
+function skip_blanks(lexer: t): void {
+	for (; lexer.at < lexer.text.length; lexer.at++) {
+		const character = lexer.text[lexer.at];
+		if (character === "\n") {
+			lexer.line++;
+			lexer.line_start = lexer.at + 1;
+		} else if (character !== " " && character.trim() !== "") return;
 	}
-	add("end", "", at);
-	return tokens;
+}
+
+/** A comment may hold others, and texts in which its marks mean nothing. */
+function comment(lexer: t): Token.t {
+	const { text, at, line, line_start } = lexer;
+	const opening = { line, chr: at - line_start };
+	const mark = /\/\*|\*\/|"[^"\r\n]*"?|\n/g;
+	mark.lastIndex = at;
+	let problem: Token.t | undefined;
+	let depth = 0;
+	do {
+		const found = mark.exec(text);
+		if (found === null) {
+			lexer.at = text.length;
+			return (
+				problem ?? {
+					kind: "unterminated_comment",
+					text: Marks.comment[0],
+					...opening,
+				}
+			);
+		}
+		const [inside] = found;
+		if (inside === "\n") {
+			lexer.line++;
+			lexer.line_start = mark.lastIndex;
+		} else if (inside === "/*") depth++;
+		else if (inside === "*/") depth--;
+		else if (!is_closed(inside)) {
+			problem ??= {
+				kind: "unterminated_string_in_comment",
+				text: inside,
+				line: lexer.line,
+				chr: found.index - lexer.line_start,
+			};
+			mark.lastIndex = found.index + 1;
+		}
+	} while (depth > 0);
+	lexer.at = mark.lastIndex;
+	return (
+		problem ?? { kind: "comment", text: text.slice(at, lexer.at), ...opening }
+	);
 }

@@ -23,9 +23,8 @@ export function annotated(reader: Reader.t): Loc.annoted<Ast.mixture> {
 }
 
 function agent(reader: Reader.t): Ast.agent {
-	const range = Reader.range_of_next(reader);
-	if (Reader.accept(reader, Marks.agent.absent))
-		return { kind: "Absent", range };
+	if (Reader.sees_mark(reader, Marks.agent.absent))
+		return { kind: "Absent", range: Reader.take_range(reader) };
 	const { name, sites } = name_and_sites(reader, site);
 	const mod = Reader.accept(reader, Marks.agent.created)
 		? "Create"
@@ -135,11 +134,10 @@ function refuse_word_as_link(reader: Reader.t): void {
 
 function state(reader: Reader.t): states {
 	const port_int: Loc.annoted<string | undefined>[] = [];
-	const range = Reader.range_of_next(reader);
 	const tested = Reader.take(reader, "name");
 	if (tested) port_int.push(tested);
-	else if (Reader.accept(reader, Marks.any_state))
-		port_int.push([undefined, range]);
+	else if (Reader.sees_mark(reader, Marks.any_state))
+		port_int.push([undefined, Reader.take_range(reader)]);
 	const port_int_mod = Reader.accept(reader, Marks.becomes)
 		? Reader.name(reader, "the new state")
 		: undefined;
@@ -158,21 +156,19 @@ function link(reader: Reader.t): links {
 	});
 }
 
+const plain_links: ReadonlyMap<string, Ast.link> = new Map([
+	[Marks.link.free, { kind: "FREE" }],
+	[Marks.link.some, { kind: "SOME" }],
+	[Marks.link.any, { kind: "ANY" }],
+]);
+
 function tested_link(reader: Reader.t): readonly Loc.annoted<Ast.link>[] {
-	const range = Reader.range_of_next(reader);
-	if (Reader.accept(reader, Marks.link.free))
-		return [[{ kind: "FREE" }, range]];
-	if (Reader.accept(reader, Marks.link.some))
-		return [[{ kind: "SOME" }, range]];
-	if (Reader.accept(reader, Marks.link.any)) return [[{ kind: "ANY" }, range]];
-	if (Reader.sees(reader, "name")) return [link_type(reader)];
-	const [, close] = Marks.in_link;
-	if (
-		Reader.sees_mark(reader, close) ||
-		Reader.sees_mark(reader, Marks.becomes)
-	)
-		return [];
-	const [bond] = bond_number(
+	const { kind, text } = Reader.next(reader);
+	if (kind === "name") return [link_type(reader)];
+	if (text === Marks.becomes || text === Marks.in_link[1]) return [];
+	const plain = plain_links.get(text);
+	if (plain) return [[plain, Reader.take_range(reader)]];
+	const [bond, range] = bond_number(
 		reader,
 		"'.', '_', '#', the number of a bond or site.Agent",
 	);
@@ -304,7 +300,7 @@ function unbounded(
 	[sign, ...word]: string,
 ): Loc.annoted<undefined> | undefined {
 	const start = reader.at;
-	const infinity = reader.tokens[start + 1];
+	const infinity = Reader.next(reader, 1);
 	if (
 		!Reader.sees_mark(reader, sign) ||
 		infinity.text !== word.join("") ||

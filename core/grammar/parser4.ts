@@ -23,12 +23,11 @@ export function model(
 	readonly statements: readonly Cst.statement[];
 	readonly errors: readonly ExceptionDefn.Syntax_Error[];
 } {
-	const reader = Reader.make(file, Lexer4.tokens(text));
+	const reader = reader_of(text, file);
 	const errors: ExceptionDefn.Syntax_Error[] = [];
 	let statements: Cst.statement[] = [];
 	while (!Reader.is_at_end(reader)) {
-		reader.start = reader.at;
-		reader.construct = "";
+		Reader.begin_statement(reader);
 		try {
 			statements.push(...statement(reader));
 		} catch (error) {
@@ -39,6 +38,11 @@ export function model(
 		}
 	}
 	return { statements, errors };
+}
+
+function reader_of(text: string, file: string): Reader.t {
+	const lexer = Lexer4.make(text);
+	return Reader.make(file, () => Lexer4.token(lexer));
 }
 
 /** The effects of an intervention that is typed while a simulation is paused. */
@@ -58,7 +62,7 @@ function whole<T>(
 	file: string,
 	read: (reader: Reader.t) => T,
 ): T {
-	const reader = Reader.make(file, Lexer4.tokens(text));
+	const reader = reader_of(text, file);
 	const result = read(reader);
 	if (!Reader.is_at_end(reader)) Reader.expected(reader, "nothing more");
 	return result;

@@ -10,56 +10,69 @@ import * as Token from "./token.ts";
 
 export type t = {
 	readonly file: string;
-	/** Without comments; the last one is the end. */
-	readonly tokens: readonly Token.t[];
-	/** The place of the next token. */
+	/** Cuts the next token off the text, or a comment. */
+	readonly cut: () => Token.t;
+	/** Those of the statement that is being read, and some that were looked at. */
+	readonly tokens: Token.t[];
+	/** How many of them have been read. */
 	at: number;
-	/** The place of the first token of the statement that is being read. */
-	start: number;
 	/** What a message says first: `Malformed agent 'A'`, or nothing. */
 	construct: string;
 };
 
-export const make = (file: string, tokens: readonly Token.t[]): t => ({
+export const make = (file: string, cut: () => Token.t): t => ({
 	file,
-	tokens: tokens.filter(({ kind }) => kind !== "comment"),
+	cut,
+	tokens: [],
 	at: 0,
-	start: 0,
 	construct: "",
 });
 
+export function begin_statement(reader: t): void {
+	reader.tokens.splice(0, reader.at);
+	reader.at = 0;
+	reader.construct = "";
+}
+
 // Looking at what comes next
 
-export const next = (reader: t): Token.t => reader.tokens[reader.at];
+/** The next token, or one further ahead. */
+export function next(reader: t, ahead = 0): Token.t {
+	const { tokens, at } = reader;
+	while (tokens.length <= at + ahead) {
+		const token = reader.cut();
+		if (token.kind !== "comment") tokens.push(token);
+	}
+	return tokens[at + ahead];
+}
 
-export const is_at_end = (reader: t): boolean => next(reader).kind === "end";
-
-/** Whether the next token, or one further ahead, is of this kind. */
 export const sees = (reader: t, kind: Token.kind, ahead = 0): boolean =>
-	reader.tokens[reader.at + ahead]?.kind === kind;
+	next(reader, ahead).kind === kind;
 
 export function sees_mark(reader: t, mark: string, ahead = 0): boolean {
-	const token = reader.tokens[reader.at + ahead];
-	return token?.kind === "mark" && token.text === mark;
+	const token = next(reader, ahead);
+	return token.text === mark && token.kind === "mark";
 }
 
 /** Whether the mark comes next in two tokens that touch each other. */
-export const sees_joined = (
-	reader: t,
-	[first, second]: string,
-	ahead = 0,
-): boolean =>
-	sees_mark(reader, first, ahead) &&
-	sees_mark(reader, second, ahead + 1) &&
-	Token.is_joined(
-		reader.tokens[reader.at + ahead],
-		reader.tokens[reader.at + ahead + 1],
-	);
+export const sees_joined = (reader: t, [first, second]: string): boolean =>
+	sees_mark(reader, first) &&
+	sees_mark(reader, second, 1) &&
+	Token.is_joined(next(reader), next(reader, 1));
+
+export const is_at_end = (reader: t): boolean => sees(reader, "end");
 
 // Ranges
 
 export const range_of_next = (reader: t): Loc.t =>
 	Token.range(reader.file, next(reader));
+
+/** Goes past the next token, of which only the range matters. */
+export function take_range(reader: t): Loc.t {
+	const range = range_of_next(reader);
+	reader.at++;
+	return range;
+}
 
 /** From the token at this place to the last one read. */
 export function range_from(reader: t, place: number): Loc.t {
@@ -86,10 +99,7 @@ function is_new_statement(reader: t): boolean {
  * at the innocent one behind it.
  */
 export function refuse(reader: t, message: string): never {
-	if (
-		reader.at > reader.start &&
-		(is_at_end(reader) || is_new_statement(reader))
-	) {
+	if (reader.at > 0 && (is_at_end(reader) || is_new_statement(reader))) {
 		const { file, to } = range_from(reader, reader.at - 1);
 		throw new ExceptionDefn.Syntax_Error(message, { file, from: to, to });
 	}
@@ -161,7 +171,7 @@ export function number(reader: t, sign = ""): Nbr.t | undefined {
 	let text = meaning(token);
 	if (text === Marks.constant.pi) text = "3.14159265";
 	else if (sees_mark(reader, ".")) {
-		const digits = reader.tokens[reader.at + 1];
+		const digits = next(reader, 1);
 		if (digits.kind !== "integer" || !Token.is_joined(token, digits))
 			return undefined;
 		text += digits.text;
@@ -214,7 +224,7 @@ const continuations = new Set<string>([
  * go on with its statement.
  */
 export function skip_line(reader: t, error: ExceptionDefn.Syntax_Error): void {
-	const has_begun = reader.at > reader.start;
+	const has_begun = reader.at > 0;
 	const skip = (line: number): void => {
 		while (!is_at_end(reader) && next(reader).line <= line) reader.at++;
 	};

@@ -1,0 +1,49 @@
+/** Model files, read for the commands of a terminal. */
+import type * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Host from "../dataStructures/host.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Ast from "./ast.ts";
+import * as Cst from "./cst.ts";
+
+/** How a text in one of the syntaxes is read. */
+export type reader = (
+	text: string,
+	file: string,
+) => {
+	readonly statements: readonly Cst.statement[];
+	readonly errors: readonly ExceptionDefn.Syntax_Error[];
+};
+
+/**
+ * Puts the statements of a file in front of those that are there: of several files,
+ * the last is read first. Shows every error of the file and ends the program if
+ * there is one.
+ */
+export function compile(
+	host: Host.t,
+	read: reader,
+	compil: Ast.parsing_compil,
+	file: string,
+): Ast.parsing_compil {
+	host.print(`Parsing ${file}...\n`);
+	const text = host.read_file(file);
+	const { statements, errors } = read(text, file);
+	host.print("done\n");
+	const lines = text.split(/\r?\n/);
+	for (const { message, range } of errors)
+		host.print_error(
+			`\n${Loc.print(range)}\n${excerpt(lines, range)}\n${message}\n`,
+		);
+	if (errors.length > 0) throw new Failure.Exit(3);
+	const filenames = [file, ...compil.filenames];
+	return Cst.append_to_compil(statements, { ...compil, filenames });
+}
+
+/** The line in which the range begins, with marks under its characters. */
+function excerpt(lines: readonly string[], { from, to }: Loc.t): string {
+	const line = lines[from.line - 1];
+	const end = to.line === from.line ? to.chr : line.length;
+	const indentation = line.slice(0, from.chr).replace(/[^\t]/g, " ");
+	return `${line}\n${indentation}${"^".repeat(Math.max(end - from.chr, 1))}`;
+}
