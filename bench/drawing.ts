@@ -1,0 +1,84 @@
+/**
+ * What a simulated event draws, and how patterns are placed: nanoseconds for
+ * each operation.
+ *
+ *     npx vite build --config bench/vite.config.ts && node build/bench/drawing.js
+ */
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
+import * as Random_state from "../core/dataStructures/random_state.ts";
+import * as Random_tree from "../core/dataStructures/random_tree.ts";
+import * as Renaming from "../core/dataStructures/renaming.ts";
+import * as ValMap from "../core/dataStructures/valMap.ts";
+
+const random_state = Random_state.make(1);
+
+/** Keeps results in use, or the compiler would leave the work out. */
+let kept = 0;
+
+/** The best of some short spans: the machine may have other work. */
+function measure(what: string, operation: () => number): void {
+	let best = Number.POSITIVE_INFINITY;
+	for (let span = 0; span < 10; span++) {
+		const start = performance.now();
+		let operations = 0;
+		while (performance.now() - start < 40) {
+			for (let i = 0; i < 10_000; i++) kept += operation();
+			operations += 10_000;
+		}
+		best = Math.min(best, (performance.now() - start) / operations);
+	}
+	console.log(`${what}: ${(best * 1e6).toFixed(1)} ns`);
+}
+
+measure("an integer below 1000", () => Random_state.int(random_state, 1000));
+measure("a real below 3.5", () => Random_state.float(random_state, 3.5));
+
+for (const size of [1_000, 1_000_000]) {
+	const agents = IntCollection.create(0);
+	for (let id = 0; id < 2 * size; id += 2) IntCollection.add(id, agents);
+	const draw = () => IntCollection.random(random_state, agents) ?? 0;
+	measure(`one of ${size} agents`, draw);
+	measure(`one of ${size} agents, taken out and put back`, () => {
+		const id = draw();
+		IntCollection.remove(id, agents);
+		IntCollection.add(id, agents);
+		return id;
+	});
+}
+
+for (const rules of [2, 10, 1_000, 100_000]) {
+	const activities = Random_tree.create(2 * rules);
+	for (let rule = 0; rule < rules; rule++)
+		Random_tree.add(2 * rule, 1 + (rule % 7), activities);
+	measure(`one of ${rules} rules, five activities changed`, () => {
+		const id = Random_tree.random(random_state, activities);
+		for (let i = 0; i < 5; i++) {
+			const rule = (id / 2 + i * 37) % rules;
+			const weight = Random_tree.find(2 * rule, activities);
+			Random_tree.add(2 * rule, weight > 9 ? 0.1 : weight + 0.3, activities);
+		}
+		return Random_tree.total(activities);
+	});
+}
+
+for (const complexes of [100, 10_000]) {
+	let weights = ValMap.empty;
+	for (let id = 0; id < complexes; id++)
+		weights = ValMap.add(id, 1 + (id % 5), weights);
+	measure(`one of ${complexes} complexes, its weight changed`, () => {
+		const id = ValMap.random(random_state, weights);
+		weights = ValMap.add(id, 1 + ((id + weights.total) % 5), weights);
+		return id;
+	});
+}
+
+const inclusion = Renaming.identity([1, 2]);
+Renaming.imperative_add(4, 3, inclusion);
+measure("a pattern of three agents placed by way of another", () => {
+	const placement = Renaming.empty();
+	for (let node = 1; node < 4; node++)
+		Renaming.imperative_add(node, 1000 * node, placement);
+	return Renaming.apply(Renaming.compose(inclusion, placement), 4);
+});
+
+console.log(kept > 0 ? "" : "Nothing was drawn");

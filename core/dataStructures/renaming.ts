@@ -1,0 +1,239 @@
+/**
+ * One-to-one maps between small numbers: how the agents of a pattern are placed
+ * on those of another pattern or of the mixture.
+ */
+import { assert, Failure, Invalid_argument } from "./failure.ts";
+import * as Json from "./json.ts";
+import type * as JsonUtil from "./jsonUtil.ts";
+import * as Pp from "./pp.ts";
+
+/**
+ * `images` holds the image of each number that has one and `none` for the
+ * others. Renamings are short and many, so they are plain arrays, which are made
+ * faster than typed ones, and are searched where a set would have to be kept.
+ */
+export type t = {
+	readonly images: number[];
+	/** Whether every pair ever added maps a number to itself. */
+	identity: boolean;
+};
+
+const none = -1;
+
+/** A number was asked for that has no image. */
+export class Unmapped extends Error {
+	override readonly name = "Renaming.Unmapped";
+}
+
+/** Two numbers have the same image. */
+export class NotBijective extends Error {
+	override readonly name = "Renaming.NotBijective";
+}
+
+/** A number already had an image when another was added. */
+export class Clashing extends Error {
+	override readonly name = "Renaming.Clashing";
+}
+
+export const empty = (): t => ({ images: [], identity: true });
+
+export function identity(numbers: readonly number[]): t {
+	const renaming = empty();
+	for (const number of numbers) unsafe_imperative_add(number, number, renaming);
+	return renaming;
+}
+
+// Looking up
+
+/** The image of a number, -1 if it has none. */
+export const find = (source: number, { images }: t): number =>
+	source >= 0 && source < images.length ? images[source] : none;
+
+export const mem = (source: number, renaming: t): boolean =>
+	find(source, renaming) !== none;
+
+export function apply(renaming: t, source: number): number {
+	const image = find(source, renaming);
+	if (image === none) throw new Unmapped(`${source} has no image`);
+	return image;
+}
+
+/**
+ * The image of the least number that has one, -1 without any. All placements of
+ * one connected pattern differ in it.
+ */
+export function first_image({ images }: t): number {
+	for (const image of images) if (image !== none) return image;
+	return none;
+}
+
+/** All images in increasing order. */
+export const image = (renaming: t): readonly number[] =>
+	[...new Set(to_list(renaming).map(([, image]) => image))].sort(
+		(a, b) => a - b,
+	);
+
+/** In increasing order of the sources. */
+export function fold<A>(
+	f: (source: number, image: number, accumulator: A) => A,
+	{ images }: t,
+	initial: A,
+): A {
+	let accumulator = initial;
+	for (let source = 0; source < images.length; source++)
+		if (images[source] !== none)
+			accumulator = f(source, images[source], accumulator);
+	return accumulator;
+}
+
+export function to_list({
+	images,
+}: t): readonly (readonly [source: number, image: number])[] {
+	const pairs: [number, number][] = [];
+	for (let source = 0; source < images.length; source++)
+		if (images[source] !== none) pairs.push([source, images[source]]);
+	return pairs;
+}
+
+// Adding
+
+/**
+ * Adds a pair in place, even if that gives an image to a second number; the
+ * result is false then. An earlier image of the same number is replaced or, in
+ * debug mode, refused.
+ */
+export function imperative_add(
+	source: number,
+	image: number,
+	renaming: t,
+	debug_mode = false,
+): boolean {
+	if (debug_mode && mem(source, renaming))
+		throw new Clashing(`${source} has an image already`);
+	const is_new = !renaming.images.includes(image);
+	unsafe_imperative_add(source, image, renaming);
+	return is_new;
+}
+
+/** For a caller who knows that the image is new. */
+export function unsafe_imperative_add(
+	source: number,
+	image: number,
+	renaming: t,
+): void {
+	if (!(source >= 0 && image >= 0))
+		throw new Invalid_argument(`Renaming: ${source} to ${image}`);
+	const { images } = renaming;
+	while (images.length < source) images.push(none);
+	images[source] = image;
+	if (source !== image) renaming.identity = false;
+}
+
+/** The renaming with one more pair, nothing if the image is taken. */
+export function add(
+	source: number,
+	image: number,
+	renaming: t,
+	debug_mode = false,
+): t | undefined {
+	const longer = copy(renaming);
+	return imperative_add(source, image, longer, debug_mode) ? longer : undefined;
+}
+
+export const copy = ({ images, identity }: t): t => ({
+	images: images.slice(),
+	identity,
+});
+
+// Putting together
+
+/**
+ * First the one, then the other. After an identity that is the second renaming
+ * itself, unless the result is to be extended.
+ */
+export function compose(
+	first: t,
+	second: t,
+	extensible = false,
+	debug_mode = false,
+): t {
+	if (first.identity && !extensible && !debug_mode) return second;
+	const images: number[] = [];
+	for (const image of first.images) {
+		const next = image === none ? none : find(image, second);
+		images.push(next === none ? image : next);
+	}
+	return { images, identity: first.identity && second.identity };
+}
+
+/** The inverse of an identity is that identity itself. */
+export function inverse(renaming: t): t {
+	if (renaming.identity) return renaming;
+	const inverted = empty();
+	for (const [source, image] of to_list(renaming)) {
+		if (mem(image, inverted))
+			throw new NotBijective(`${image} is the image of two numbers`);
+		unsafe_imperative_add(image, source, inverted);
+	}
+	return inverted;
+}
+
+/** Each number goes to the next one, and `stop` back to the first. */
+export function cyclic_permutation_from_list(
+	stop: number,
+	numbers: readonly number[],
+): t {
+	if (numbers.length === 0)
+		throw new Failure("Renaming.cyclic_permutation_from_list: empty list");
+	const last = numbers.indexOf(stop);
+	assert(last >= 0, `${stop} is not in the cycle`);
+	const cycle = empty();
+	for (let i = 0; i < last; i++)
+		unsafe_imperative_add(numbers[i], numbers[i + 1], cycle);
+	unsafe_imperative_add(stop, numbers[0], cycle);
+	return cycle;
+}
+
+// Text
+
+const print_pair = ([source, image]: readonly [number, number]): string =>
+	`${source}->${image}`;
+
+/** What is renamed; numbers that stay the same are left out. */
+export const print = (renaming: t): string =>
+	to_list(renaming)
+		.filter(([source, image]) => source !== image)
+		.map(print_pair)
+		.join(Pp.comma);
+
+/** Every number from 0 on, those without an image as nothing: `[0->2, , 2->5, 3]`. */
+export const print_full = ({ images }: t): string =>
+	`[${images
+		.map((image, source) => {
+			if (image === none) return "";
+			return image === source ? `${source}` : print_pair([source, image]);
+		})
+		.join(Pp.comma)}]`;
+
+/** A list of pairs, the largest source first. */
+export const codec: JsonUtil.codec<t> = {
+	to_json: (renaming) => to_list(renaming).toReversed(),
+	of_json: (json) => {
+		if (!Json.is_list(json))
+			throw new Json.Type_error("Incorrect renaming", json);
+		const renaming = empty();
+		for (const item of json) {
+			const [source, image] =
+				Json.is_list(item) && item.length === 2 ? item : [];
+			const is_correct =
+				typeof source === "number" &&
+				typeof image === "number" &&
+				source >= 0 &&
+				image >= 0 &&
+				imperative_add(source, image, renaming);
+			if (!is_correct)
+				throw new Json.Type_error("Incorrect renaming item", item);
+		}
+		return renaming;
+	},
+};

@@ -1,0 +1,197 @@
+import { describe, expect, test } from "vitest";
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
+import * as Random_state from "../core/dataStructures/random_state.ts";
+import * as Random_tree from "../core/dataStructures/random_tree.ts";
+import * as ValMap from "../core/dataStructures/valMap.ts";
+
+/** The number that the next draw will use; the state stays as it is. */
+const next_int = (state: Random_state.t, bound: number): number =>
+	Random_state.int(Random_state.copy(state), bound);
+const next_float = (state: Random_state.t, bound: number): number =>
+	Random_state.float(Random_state.copy(state), bound);
+
+const sum = (weights: Iterable<number>): number =>
+	[...weights].reduce((a, b) => a + b, 0);
+
+describe("a tree of weights", () => {
+	const tree_of = (...weights: number[]): Random_tree.t => {
+		const tree = Random_tree.create(weights.length);
+		weights.forEach((weight, id) => {
+			Random_tree.add(id, weight, tree);
+		});
+		return tree;
+	};
+
+	test.each([1, 3, 16, 17, 300, 5000])(
+		"of %d ids draws the one whose stretch is hit",
+		(capacity) => {
+			const state = Random_state.make(capacity);
+			const weights = new Array<number>(capacity).fill(0);
+			const tree = Random_tree.create(capacity);
+			for (let round = 0; round < 20_000; round++) {
+				const id = Random_state.int(state, capacity);
+				weights[id] = Random_state.int(state, 4);
+				Random_tree.add(id, weights[id], tree);
+				if (round % 100 > 0) continue;
+				const total = sum(weights);
+				expect(Random_tree.total(tree)).toBe(total);
+				if (total === 0) continue;
+				let rest = next_float(state, total);
+				const hit = weights.findIndex((weight) => {
+					rest -= weight;
+					return rest < 0;
+				});
+				expect(Random_tree.random(state, tree)).toBe(hit);
+				expect(Random_tree.find(hit, tree)).toBe(weights[hit]);
+			}
+		},
+	);
+
+	test("forgets weights that dwarfed the others", () => {
+		const state = Random_state.make(5);
+		const tree = tree_of(0.1, 0, 0.2);
+		for (const [id, weight] of [
+			[1, 1e30],
+			[1, 1e10],
+			[1, 0],
+		])
+			Random_tree.add(id, weight, tree);
+		expect(Random_tree.total(tree)).toBeCloseTo(0.3, 12);
+		const drawn = Array.from({ length: 3000 }, () =>
+			Random_tree.random(state, tree),
+		);
+		const share = drawn.filter((id) => id === 2).length / drawn.length;
+		expect(share).toBeCloseTo(2 / 3, 1);
+		Random_tree.add(0, 0, tree);
+		Random_tree.add(2, 0, tree);
+		expect(Random_tree.total(tree)).toBe(0);
+		expect(() => Random_tree.random(state, tree)).toThrow("no weight");
+	});
+
+	test("draws infinite weights before all others", () => {
+		const state = Random_state.make(1);
+		const tree = tree_of(1, Number.POSITIVE_INFINITY, 5, 2);
+		const other = Random_tree.copy(tree);
+		Random_tree.add(2, Number.POSITIVE_INFINITY, tree);
+		expect(Random_tree.total(tree)).toBe(Number.POSITIVE_INFINITY);
+		expect(Random_tree.find(1, tree)).toBe(0);
+		const drawn = new Set<number>();
+		for (let i = 0; i < 50; i++) drawn.add(Random_tree.random(state, tree));
+		expect([...drawn].sort()).toEqual([1, 2]);
+		Random_tree.add(1, 0, tree);
+		Random_tree.add(2, 4, tree);
+		expect(Random_tree.is_infinite(1, tree)).toBe(false);
+		expect(Random_tree.total(tree)).toBe(7);
+		expect(Random_tree.is_infinite(1, other)).toBe(true);
+		expect(
+			Random_tree.total(Random_tree.copy_in(tree, tree_of(9, 9, 9, 9, 9))),
+		).toBe(16);
+		expect(Random_tree.debug_print(other)).toBe(
+			"consistent: [0:1.000000, 1:0.000000 infinite, 2:5.000000, 3:2.000000]",
+		);
+	});
+
+	test("refuses what is no weight and no id", () => {
+		const tree = tree_of(1, 2);
+		expect(() => Random_tree.add(0, -1, tree)).toThrow("Negative value");
+		expect(() => Random_tree.add(0, Number.NaN, tree)).toThrow();
+		expect(() => Random_tree.add(2, 1, tree)).toThrow("no id 2");
+		expect(() => Random_tree.find(-1, tree)).toThrow("no id -1");
+		expect(Random_tree.total(tree)).toBe(3);
+		expect(Random_tree.total(Random_tree.create(0))).toBe(0);
+	});
+});
+
+describe("a map of weights", () => {
+	test("gives the left keys the lowest numbers and the upper key the highest", () => {
+		const map = [
+			[2, 9],
+			[1, 2],
+			[3, 5],
+			[2, 3],
+		].reduce((m, [key, weight]) => ValMap.add(key, weight, m), ValMap.empty);
+		expect(ValMap.print(map)).toBe("<2,10(3)>[<1,2(2)>[∅|∅]|<3,5(5)>[∅|∅]]");
+		const state = Random_state.make(3);
+		for (let i = 0; i < 100; i++) {
+			const key = [1, 1, 3, 3, 3, 3, 3, 2, 2, 2][next_int(state, 10)];
+			expect(ValMap.random(state, map)).toBe(key);
+		}
+		expect(() => ValMap.random(state, ValMap.empty)).toThrow(
+			"Val_map.random_val",
+		);
+	});
+
+	test("agrees with a table under random changes and stays balanced", () => {
+		const check = (map: ValMap.t): readonly (readonly [number, number])[] => {
+			if (ValMap.is_empty(map)) return [];
+			const { left, right, key, total } = map;
+			expect(Math.abs(left.height - right.height)).toBeLessThan(3);
+			const own = total - left.total - right.total;
+			return [...check(left), [key, own], ...check(right)];
+		};
+		const state = Random_state.make(2);
+		const table = new Map<number, number>();
+		let map = ValMap.empty;
+		for (let round = 0; round < 5000; round++) {
+			const key = Random_state.int(state, 200);
+			const weight = Random_state.int(state, 2 ** 40);
+			expect(ValMap.mem(key, map)).toBe(table.has(key));
+			if (Random_state.int(state, 2) === 0) {
+				map = ValMap.add(key, weight, map);
+				table.set(key, weight);
+			} else {
+				map = ValMap.remove(key, map);
+				table.delete(key);
+			}
+			if (round % 50 > 0) continue;
+			expect(check(map)).toEqual([...table].sort(([a], [b]) => a - b));
+			expect(ValMap.accval(map)).toBe(sum(table.values()));
+		}
+	});
+});
+
+describe("a collection of integers", () => {
+	test("agrees with a set under random changes", () => {
+		const state = Random_state.make(1);
+		const model = new Set<number>();
+		const collection = IntCollection.create(0);
+		const ids = [0, 5, 1023, 1024, 1025, 4096, 70_000, 1_000_000];
+		for (let round = 0; round < 5000; round++) {
+			const id = ids[Random_state.int(state, ids.length)];
+			if (Random_state.int(state, 2) === 0) {
+				IntCollection.add(id, collection);
+				model.add(id);
+			} else {
+				IntCollection.remove(id, collection);
+				model.delete(id);
+			}
+			expect(IntCollection.size(collection)).toBe(model.size);
+			for (const id of ids)
+				expect(IntCollection.mem(id, collection)).toBe(model.has(id));
+			const drawn = IntCollection.random(state, collection);
+			expect(drawn === undefined ? model.size === 0 : model.has(drawn)).toBe(
+				true,
+			);
+		}
+	});
+
+	test("fills gaps with its last element and draws all alike", () => {
+		const collection = IntCollection.create(2);
+		expect(IntCollection.print(collection)).toBe("∅");
+		for (const id of [5, 7, 9, 7]) IntCollection.add(id, collection);
+		const copy = IntCollection.copy(collection);
+		IntCollection.remove(5, collection);
+		expect(IntCollection.print(collection)).toBe("{ 9, 7 }");
+		expect(IntCollection.mem(-1, collection)).toBe(false);
+		expect(() => IntCollection.add(-1, collection)).toThrow("-1");
+		const state = Random_state.make(8);
+		const counts = new Map([5, 7, 9].map((id) => [id, 0]));
+		for (let i = 0; i < 9000; i++) {
+			const id = IntCollection.random(state, copy) ?? -1;
+			counts.set(id, (counts.get(id) ?? 0) + 1);
+		}
+		expect(counts.size).toBe(3);
+		for (const count of counts.values())
+			expect(Math.abs(count - 3000)).toBeLessThan(200);
+	});
+});
