@@ -2,6 +2,6 @@ import { defineConfig } from "vitest/config";
 
 export default defineConfig({
 	build: { ssr: "app/simulate.ts", outDir: "build" },
-	// On a busy machine a test may take many times as long as it should.
+	// Some tests read or compute a great deal, and the machine may be busy.
 	test: { testTimeout: 60_000 },
 });

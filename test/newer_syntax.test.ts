@@ -115,7 +115,7 @@ test("neither long sums nor deep parentheses overflow the stack", () => {
 	for (; sum.kind === "Binary"; [sum] = sum.left)
 		if (sum.right[0].kind === "Alg_var") found.push(sum.right[0].id);
 	if (sum.kind === "Alg_var") found.push(sum.id);
-	expect(found.reverse()).toEqual(terms);
+	expect(found.reverse().join(" ") === terms.join(" ")).toBe(true);
 	const deep = "(".repeat(100_000) + 1 + ")".repeat(100_000);
 	expect(expression(deep)).toEqual(expression("1"));
 });

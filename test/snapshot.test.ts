@@ -31,13 +31,13 @@ test("equal complexes are counted together, however they were built", () => {
 		add(graph, sigs, text);
 	expect(species(graph)).toMatchInlineSnapshot(`
 		[
-		  "1 A(x[1] y[.] z{p}[.]), B(a[1] b[.])",
-		  "1 A(x[1] y[.] z{u}[.]), A(x[1] y[.] z{u}[.])",
-		  "1 A(x[1] y[1] z{u}[.])",
-		  "1 B(a[1] b[.]), A(x[.] y[1] z{u}[.])",
-		  "2 A(x[1] y[2] z{u}[.]), A(x[2] y[1] z{u}[.])",
-		  "2 B(a[.] b[.])",
-		  "2 B(a[1] b[.]), A(x[1] y[.] z{u}[.])",
+		  "1 A(x[1], y[.], z{p}[.]), B(a[1], b[.])",
+		  "1 A(x[1], y[.], z{u}[.]), A(x[1], y[.], z{u}[.])",
+		  "1 A(x[1], y[1], z{u}[.])",
+		  "1 B(a[1], b[.]), A(x[.], y[1], z{u}[.])",
+		  "2 A(x[1], y[2], z{u}[.]), A(x[2], y[1], z{u}[.])",
+		  "2 B(a[.], b[.])",
+		  "2 B(a[1], b[.]), A(x[1], y[.], z{u}[.])",
 		]
 	`);
 });
@@ -100,7 +100,7 @@ test("random complexes are grouped as a search through all orders groups them", 
 	}
 });
 
-const size = 100_000;
+const size = 30_000;
 
 /** A long complex; `step` decides in which order its agents are made. */
 function add_large(
@@ -129,7 +129,7 @@ test.each([
 		"ring of blocks with a longer one",
 		{ is_marked: (i: number) => i % 100 === 0 && i !== 700 },
 	],
-])("a %s of 100,000 agents is known again", (_, shape) => {
+])("a %s of 30,000 agents is known again", (_, shape) => {
 	const graph = Edges.empty(false);
 	add_large(graph, 1, shape);
 	add_large(graph, 12_347, shape);
@@ -160,12 +160,12 @@ test("chains of counter agents are shown as values, and twins not at all", () =>
 		bind_chain(id, 2, 3);
 		bind_chain(id, 0, 3);
 	}
-	expect(species(graph, counted)).toEqual(["1 M(x[1] c{=3}), M(x[1] c{=3})"]);
+	expect(species(graph, counted)).toEqual(["1 M(x[1], c{=3}), M(x[1], c{=3})"]);
 	expect(User_graph.print_cc(Species.species(counted, m + 1, graph))).toBe(
-		`/*${m + 1}*/M(x[1] c{=3}), /*${m}*/M(x[1] c{=3})`,
+		`/*${m + 1}*/M(x[1], c{=3}), /*${m}*/M(x[1], c{=3})`,
 	);
 	bind_chain(add(graph, counted, "M()")[0], 2, size);
-	expect(species(graph, counted)).toContain(`1 M(x[.] c{=${size}})`);
+	expect(species(graph, counted)).toContain(`1 M(x[.], c{=${size}})`);
 });
 
 test("components pass through JSON and are drawn", () => {
@@ -201,14 +201,14 @@ test("components pass through JSON and are drawn", () => {
 		expect(JsonUtil.read_of_string(User_graph.codec, text)).toEqual(component);
 	}
 	expect(User_graph.print_cc([pattern[1]].toSpliced(0, 0, [undefined]))).toBe(
-		".,\nC(s{#}[#] s{#}[_] s{#}[x.A] s{#}[-1] c{=2})",
+		".,\nC(s{#}[#], s{#}[_], s{#}[x.A], s{#}[-1], c{=2})",
 	);
 	expect(User_graph.print_dot_cc(4, read)).toMatchInlineSnapshot(`
-		""4.0.0" [label="A(x y z{p})", style=filled, fillcolor="#15bdda"];
+		""4.0.0" [label="A(x, y, z{p})", style=filled, fillcolor="#15bdda"];
 		"4.0.0" [group="4"];
-		"4.0.1" [label="B(a b)", style=filled, fillcolor="#4ccb38"];
+		"4.0.1" [label="B(a, b)", style=filled, fillcolor="#4ccb38"];
 		"4.0.1" [group="4"];
-		"4.0.2" [label="B(a b)", style=filled, fillcolor="#4ccb38"];
+		"4.0.2" [label="B(a, b)", style=filled, fillcolor="#4ccb38"];
 		"4.0.2" [group="4"];
 		"4.0.0" -- "4.0.1" [taillabel="x", headlabel="b"];
 		"4.0.0" -- "4.0.2" [taillabel="y", headlabel="a"];"

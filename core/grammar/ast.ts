@@ -221,20 +221,3 @@ export const empty_compil: parsing_compil = {
 	configurations: [],
 	tokens: [],
 };
-
-// Marks of whole mixtures
-
-const mark =
-	(mod: agent_mod) =>
-	(mixture: mixture): mixture =>
-		mixture.map((agents) =>
-			agents.map((agent) =>
-				agent.kind === "Present" ? { ...agent, mod } : agent,
-			),
-		);
-
-/** The agents, as a rule in edit notation adds them. */
-export const mark_created_mixture = mark("Create");
-
-/** The agents, as a rule in edit notation removes them. */
-export const mark_erased_mixture = mark("Erase");

@@ -112,8 +112,9 @@ const infix_ops: ReadonlyMap<string, Operator.infix_op> = new Map(
 function infix_op(reader: Reader.t): Operator.infix_op | undefined {
 	const { kind, text } = Reader.next(reader);
 	if (kind !== "mark") return undefined;
-	if (Reader.sees_joined(reader, Marks.bin_bool_op.OR)) return "OR";
-	return infix_ops.get(text);
+	const op = infix_ops.get(text);
+	if (op || !Reader.sees_joined(reader, Marks.bin_bool_op.OR)) return op;
+	return "OR";
 }
 
 function infix(

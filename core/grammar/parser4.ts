@@ -5,7 +5,8 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Primitives from "../terms/primitives.ts";
-import * as Ast from "./ast.ts";
+import type * as Ast from "./ast.ts";
+import * as Ast_mixture from "./ast_mixture.ts";
 import type * as Cst from "./cst.ts";
 import * as Expression4 from "./expression4.ts";
 import * as Lexer4 from "./lexer4.ts";
@@ -279,9 +280,9 @@ function effects(reader: Reader.t): readonly Ast.modif_expr[] {
 function effect(reader: Reader.t): Ast.modif_expr {
 	const { effect } = Marks;
 	if (Reader.accept(reader, effect.add))
-		return apply_to_mixture(reader, Ast.mark_created_mixture);
+		return apply_to_mixture(reader, Ast_mixture.mark_created_mixture);
 	if (Reader.accept(reader, effect.remove))
-		return apply_to_mixture(reader, Ast.mark_erased_mixture);
+		return apply_to_mixture(reader, Ast_mixture.mark_erased_mixture);
 	if (Reader.accept(reader, effect.apply)) {
 		const times = Expression4.number(reader);
 		const start = reader.at;

@@ -165,7 +165,10 @@ export function meaning({ kind, text }: Token.t): string {
 	return kind === "mark" ? (synonyms[text] ?? text) : text;
 }
 
-/** The number that comes next, if there is one, with the sign given. */
+/**
+ * The number that comes next, if there is one, with the sign given. `.5` is cut in
+ * two, as a dot means so much else.
+ */
 export function number(reader: t, sign = ""): Nbr.t | undefined {
 	const token = next(reader);
 	let text = meaning(token);

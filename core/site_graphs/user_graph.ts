@@ -80,7 +80,7 @@ const site_number = (
 	[[line, place], site]: coordinates,
 ): number => first_sites[line][place] + site;
 
-/** `A(x{u}[1] y[.])`; bonds are numbered in the order of printing. */
+/** `A(x{u}[1], y[.])`; bonds are numbered in the order of printing. */
 export function print_cc(component: connected_component): string {
 	const bonds = number_sites(component);
 	return component
@@ -110,7 +110,7 @@ function print_agent(
 	return (
 		(with_id ? Pp.option(Agent.print_id, node_id) : "") +
 		node_type +
-		Marks.within(Marks.sites, sites.join(Pp.space))
+		Marks.within(Marks.sites, sites.join(Pp.comma))
 	);
 }
 
