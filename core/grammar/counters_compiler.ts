@@ -104,7 +104,7 @@ export function annotate_counters(
 	scope: Scope.t,
 	agent_type: number,
 	counters: written,
-	may_change: boolean,
+	unchangeable: string | undefined,
 ): readonly chain[] {
 	const chains: chain[] = [];
 	for (const [
@@ -112,8 +112,8 @@ export function annotate_counters(
 		{ counter_name, counter_test, counter_delta },
 	] of counters) {
 		const [delta, delta_range] = counter_delta;
-		if (delta !== 0 && !may_change)
-			Malformed_rule.forbid_modification(delta_range, delta);
+		if (delta !== 0 && unchangeable !== undefined)
+			Malformed_rule.forbid_modification(unchangeable, delta_range, delta);
 		const [test, range] = counter_test ?? [undefined, counter_name[1]];
 		const twin = Inverted_counters.twin(scope, agent_type, site);
 		if (test?.kind === "CVAR")
@@ -190,7 +190,12 @@ export function annotate_created_counters(
 		{ counter_name, counter_test, counter_delta },
 	] of counters) {
 		const [delta, delta_range] = counter_delta;
-		if (delta !== 0) Malformed_rule.forbid_modification(delta_range, delta);
+		if (delta !== 0)
+			Malformed_rule.forbid_modification(
+				"in an agent that is created",
+				delta_range,
+				delta,
+			);
 		if (counter_test?.[0].kind !== "CEQ")
 			Malformed_rule.raise_not_enough_specified(
 				"counter",
