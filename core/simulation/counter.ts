@@ -126,10 +126,24 @@ export const null_events = ({ stat }: t): number =>
 
 // Plot points
 
+/** The latest point that is due when the clock moves on by `dt`, counted in periods. */
+export function last_point_due(counter: t, dt: number): number {
+	const { plot_period: period, init_time, max_time } = counter;
+	if (period.kind === "DE")
+		return period.events > 0
+			? Math.floor((counter.events - counter.init_event) / period.events)
+			: 0;
+	if (!(period.time > 0)) return 0;
+	const end = counter.time + dt;
+	return periods_within(
+		(max_time !== undefined && end > max_time ? max_time : end) - init_time,
+		period.time,
+	);
+}
+
 /**
  * Calls `output` with the time of every plot point that falls due within the next
- * `dt`. A point belongs to the state of the mixture before the event that the clock
- * moves to.
+ * `dt`. A point belongs to the mixture as it is before the event at its end.
  */
 export function fill(
 	output: (time: number) => void,
@@ -137,28 +151,17 @@ export function fill(
 	dt: number,
 ): void {
 	const { plot_period: period, last_point: last } = counter;
-	if (period.kind === "DE") {
-		const next =
-			period.events > 0
-				? Math.floor((counter.events - counter.init_event) / period.events)
-				: 0;
-		counter.last_point = next;
-		if (next === last) return;
-		if (next !== last + 1)
-			throw new Failure.Invalid_argument(
-				`Counter.fill: ${next - last} plot points at one event`,
-			);
-		output(counter.time);
-		return;
-	}
-	if (!(period.time > 0)) return;
-	const { init_time, max_time = Number.POSITIVE_INFINITY } = counter;
-	const end = Math.min(max_time, counter.time + dt);
-	const next = periods_within(end - init_time, period.time);
-	if (next <= last) return;
+	const next = last_point_due(counter, dt);
 	counter.last_point = next;
-	for (let point = last + 1; point <= next; point++)
-		output(Math.min(max_time, init_time + point * period.time));
+	if (period.kind === "DT") {
+		const { init_time, max_time = Number.POSITIVE_INFINITY } = counter;
+		for (let point = last + 1; point <= next; point++)
+			output(Math.min(max_time, init_time + point * period.time));
+	} else if (next === last + 1) output(counter.time);
+	else if (next !== last)
+		throw new Failure.Invalid_argument(
+			`Counter.fill: ${next - last} plot points at one event`,
+		);
 }
 
 /**

@@ -33,7 +33,10 @@ export type t = {
 	/** By variable. */
 	readonly variables: Uint8Array;
 	readonly rules: Waiting.t;
-	/** By rule: whether its rate may have changed too, and not just its instances. */
+	/**
+	 * Two for each rule: whether the rate may have changed too, and not just the
+	 * number of instances.
+	 */
 	readonly rates: Uint8Array;
 	readonly interventions: Waiting.t;
 	/** Variables whose readers still have to be told. */
@@ -61,7 +64,7 @@ export function create(model: Model.t, variables: Uint8Array): t {
 		),
 		variables,
 		rules: Waiting.create(model.rules.length),
-		rates: new Uint8Array(model.rules.length).fill(1),
+		rates: new Uint8Array(2 * model.rules.length).fill(1),
 		interventions: Waiting.create(model.interventions.length),
 		to_pass_on: [],
 	};
@@ -81,29 +84,29 @@ const variables_in = (expr: Primitives.alg_expr): readonly number[] =>
 
 /** The instances of the pattern have changed. */
 export const pattern = (outdated: t, id: number): void =>
-	tell(outdated, outdated.of_pattern[id], 0);
+	tell(outdated, outdated.of_pattern[id], false);
 
 export const token = (outdated: t, id: number): void =>
-	tell(outdated, outdated.of_token[id], 1);
+	tell(outdated, outdated.of_token[id], true);
 
 /** The variable has another definition. */
 export function variable(outdated: t, id: number): void {
 	outdated.variables[id] = 1;
-	tell(outdated, outdated.of_variable[id], 1);
+	tell(outdated, outdated.of_variable[id], true);
 }
 
 /** The clock has moved. */
 export const progress = (outdated: t): void =>
-	tell(outdated, outdated.of_progress, 1);
+	tell(outdated, outdated.of_progress, true);
 
-function tell(outdated: t, readers: readers, changes_rates: 0 | 1): void {
+function tell(outdated: t, readers: readers, changes_rates: boolean): void {
 	note(outdated, readers, changes_rates);
 	const { to_pass_on, of_variable } = outdated;
 	while (to_pass_on.length > 0)
-		note(outdated, of_variable[to_pass_on.pop() as number], 1);
+		note(outdated, of_variable[to_pass_on.pop() as number], true);
 }
 
-function note(outdated: t, readers: readers, changes_rates: 0 | 1): void {
+function note(outdated: t, readers: readers, changes_rates: boolean): void {
 	for (let i = 0; i < readers.length; i++) {
 		const id = readers[i] >> 2;
 		switch (readers[i] & 3) {
@@ -113,7 +116,7 @@ function note(outdated: t, readers: readers, changes_rates: 0 | 1): void {
 				outdated.to_pass_on.push(id);
 				break;
 			case kinds.RULE:
-				outdated.rates[id] |= changes_rates;
+				if (changes_rates) outdated.rates.fill(1, 2 * id, 2 * id + 2);
 				Waiting.add(id, outdated.rules);
 				break;
 			default:

@@ -40,6 +40,10 @@ export function add_patterns({ of_pattern }: t, patterns: number): void {
 	while (of_pattern.length < patterns) of_pattern.push(IntCollection.create(8));
 }
 
+export function forget({ of_pattern }: t, pattern: Pattern.id): void {
+	of_pattern[pattern] = IntCollection.create(8);
+}
+
 export const number = ({ of_pattern }: t, pattern: Pattern.id): number =>
 	of_pattern[pattern].size;
 
@@ -142,6 +146,18 @@ export function list_in_complex(
 	const roots = by_complex[pattern];
 	return roots === undefined ? [] : Roots_by_complex.list(complex, roots);
 }
+
+/** Every complex in which the pattern has a root. */
+export const complexes = (
+	{ of_pattern }: t,
+	edges: Edges.t,
+	pattern: Pattern.id,
+): ReadonlySet<number> =>
+	IntCollection.fold(
+		(root, found) => found.add(Edges.get_connected_component(root, edges)),
+		of_pattern[pattern],
+		new Set<number>(),
+	);
 
 /** Each root of the pattern in this complex is equally likely; -1 where there is none. */
 export function random_in_complex(

@@ -10,7 +10,8 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
-import type * as Instantiation from "../site_graphs/instantiation.ts";
+import type * as Agent from "../site_graphs/agent.ts";
+import * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import * as Matching_agent from "../site_graphs/matching_agent.ts";
 import * as Pattern from "../site_graphs/pattern.ts";
@@ -31,41 +32,41 @@ export type t = {
 	readonly lost: Int32Array;
 	readonly gained: Int32Array;
 	readonly changes: Int32Array;
+	/** Its agents have the number of their place. */
+	readonly event: Instantiation.event<Agent.t>;
 	readonly tokens: readonly {
 		readonly token: number;
 		readonly quantity: Expr_interpreter.program;
 	}[];
 };
 
-/** Where to look: four numbers each. */
-export const look = {
-	/** pattern, agent: it is the root of an instance. */
-	root: 0,
-	/** program of the domain, agent, its partner or itself */
-	program: 1,
-	/** agent, site: whatever it is bound to */
-	link: 2,
-	/** agent, site: whatever state it is in */
-	state: 3,
-} as const;
+// Where to look: four numbers each
 
-/** What to change: five numbers each. */
-export const change = {
-	/** agent, type */
-	create: 0,
-	/** agent, site, agent, site */
-	unlink: 1,
-	/** agent, site: breaks the bond, if there is one, and leaves the partner free. */
-	cut: 2,
-	/** agent, site */
-	free: 3,
-	/** agent, site, agent, site */
-	link: 4,
-	/** agent, site, state */
-	state: 5,
-	/** agent */
-	remove: 6,
-} as const;
+/** pattern, agent: it is the root of an instance. */
+export const is_root = 0;
+/** program of the domain, agent, its partner or itself */
+export const answers = 1;
+/** agent, site: whatever its link shows */
+export const shows_link = 2;
+/** agent, site: whatever state it is in */
+export const shows_state = 3;
+
+// What to change: five numbers each
+
+/** agent, type */
+export const create_agent = 0;
+/** agent, site, agent, site */
+export const unlink = 1;
+/** agent, site: breaks the bond, if there is one, and leaves the partner free. */
+export const cut = 2;
+/** agent, site */
+export const free = 3;
+/** agent, site, agent, site */
+export const link = 4;
+/** agent, site, state */
+export const set_state = 5;
+/** agent */
+export const remove_agent = 6;
 
 type agent = { readonly place: number; readonly type: number };
 type site = Instantiation.site<agent>;
@@ -168,6 +169,10 @@ export function compile(
 		changes: Int32Array.from(
 			changes(removed, inserted, places[places.length - 1]),
 		),
+		event: Instantiation.concretize_event(
+			(agent) => in_place(agent).place,
+			rule.instantiations,
+		),
 		tokens: rule.delta_tokens.map(([quantity, token]) => ({
 			token,
 			quantity: Expr_interpreter.compile(quantity),
@@ -222,16 +227,16 @@ function looks(domain: Matching.t) {
 		code.push(what, a, b, c);
 	};
 	const ask = (program: number, agent: agent, partner: agent): void => {
-		if (program !== 0) note(look.program, program, agent.place, partner.place);
+		if (program !== 0) note(answers, program, agent.place, partner.place);
 	};
 	return {
 		code,
 		agent: ({ place, type }: agent): void => {
 			const pattern = domain.single_agents[type];
-			if (pattern >= 0) note(look.root, pattern, place);
+			if (pattern >= 0) note(is_root, pattern, place);
 		},
 		link: ({ agent, site }: site, partner: known["partner"]): void => {
-			if (partner === undefined) note(look.link, agent.place, site);
+			if (partner === undefined) note(shows_link, agent.place, site);
 			else if (partner === "free")
 				ask(Matching.program_when_free(domain, agent.type, site), agent, agent);
 			else if (is_first_end({ agent, site }, partner))
@@ -248,7 +253,7 @@ function looks(domain: Matching.t) {
 				);
 		},
 		state: ({ agent, site }: site, state: number): void => {
-			if (state === -1) note(look.state, agent.place, site);
+			if (state === -1) note(shows_state, agent.place, site);
 			else
 				ask(
 					Matching.program_when_in_state(domain, agent.type, site, state),
@@ -288,7 +293,7 @@ function changes(
 				throw new Failure.Invalid_argument(
 					"A rule creates an agent that is there already",
 				);
-			write(change.create, one.agent, one.agent.type);
+			write(create_agent, one.agent, one.agent.type);
 		}
 
 	const is_settled = settled_sites(inserted);
@@ -299,27 +304,21 @@ function changes(
 	const will_be_known = (site: site): boolean => is_settled(site) || goes(site);
 	for (const one of removed)
 		if (one.kind === "NegativeWhatEver")
-			write(change.cut, one.site.agent, one.site.site);
+			write(cut, one.site.agent, one.site.site);
 		else if (one.kind === "Linked") {
 			const { site, partner } = one;
 			if (will_be_known(site) && will_be_known(partner))
-				write(
-					change.unlink,
-					site.agent,
-					site.site,
-					partner.agent.place,
-					partner.site,
-				);
-			else write(change.cut, site.agent, site.site);
+				write(unlink, site.agent, site.site, partner.agent.place, partner.site);
+			else write(cut, site.agent, site.site);
 		}
 
 	for (const one of inserted)
-		if (one.kind === "Freed") write(change.free, one.site.agent, one.site.site);
+		if (one.kind === "Freed") write(free, one.site.agent, one.site.site);
 		else if (one.kind === "PositiveInternalized")
-			write(change.state, one.site.agent, one.site.site, one.state);
+			write(set_state, one.site.agent, one.site.site, one.state);
 		else if (one.kind === "Linked")
 			write(
-				change.link,
+				link,
 				one.site.agent,
 				one.site.site,
 				one.partner.agent.place,
@@ -328,6 +327,16 @@ function changes(
 
 	// Last, so that no created agent has the number of one that goes.
 	for (const one of removed)
-		if (one.kind === "Agent") write(change.remove, one.agent);
+		if (one.kind === "Agent") write(remove_agent, one.agent);
 	return code;
 }
+
+/** The event of the instance whose agents are these. */
+export const concrete_event = (
+	{ event }: t,
+	images: Int32Array,
+): Instantiation.event<Agent.t> =>
+	Instantiation.subst_map_agent_in_event(
+		({ id, type }) => ({ id: images[id], type }),
+		event,
+	);
