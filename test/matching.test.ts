@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Mods from "../core/dataStructures/mods.ts";
 import * as Renaming from "../core/dataStructures/renaming.ts";
 import type * as Agent from "../core/site_graphs/agent.ts";
@@ -6,6 +7,7 @@ import type * as Contact_map from "../core/site_graphs/contact_map.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
 import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
+import * as Pattern_env from "../core/site_graphs/pattern_env.ts";
 import * as Pattern_pre_env from "../core/site_graphs/pattern_pre_env.ts";
 import * as Signature from "../core/site_graphs/signature.ts";
 import { below, signatures } from "./site_graphs.ts";
@@ -59,6 +61,15 @@ function random_sketch(draw: draw, sigs: Signature.s, bonds: bonds): sketch {
 	return sketch;
 }
 
+/** No bond and no state is known to be possible beside those of the patterns. */
+const no_contacts = (sigs: Signature.s): Contact_map.t =>
+	sigs.agents.decls.map(([, sites]) =>
+		sites.decls.map(() => ({
+			states: Mods.IntSetMap.Set.empty,
+			partners: Mods.Int2SetMap.Set.empty,
+		})),
+	);
+
 function make(pre_env: Pattern_pre_env.t, sketch: sketch) {
 	const work = Pattern_pre_env.begin_new(pre_env);
 	const nodes: Agent.t[] = [];
@@ -69,7 +80,10 @@ function make(pre_env: Pattern_pre_env.t, sketch: sketch) {
 			if (link === "free") Pattern_pre_env.new_free(work, node, site);
 			else if (link !== undefined) {
 				const [other, other_site] = link;
-				if (other < nodes.length - 1 || (nodes[other] === node && other_site < site))
+				if (
+					other < nodes.length - 1 ||
+					(nodes[other] === node && other_site < site)
+				)
 					Pattern_pre_env.new_link(work, node, site, nodes[other], other_site);
 			}
 		});
@@ -123,32 +137,124 @@ function brute_force(graph: Edges.t, sketch: sketch, node: number): number[] {
 	return roots;
 }
 
-/** The roots of all patterns, kept up through what each change shows. */
+/** What the sites of an agent show, or that it is there at all. */
+type shown = { states?: number[]; links?: number[]; agent?: boolean };
+
+/** The roots of all patterns, kept up by what comes and goes. */
 function watch(domain: Matching.t) {
 	const roots = domain.env.dag.map(() => new Set<number>());
 	const found = Matching.nothing_found();
-	return {
-		domain,
-		roots,
-		/** What the given sites, or the whole agent, show comes or goes. */
-		update(graph: Edges.t, comes: boolean, agent: number, what: what): void {
-			found.length = 0;
-			for (const site of what.states ?? [])
-				Matching.observables_from_internal(domain, graph, agent, site, found);
-			for (const site of what.links ?? [])
-				Matching.observables_from_link(domain, graph, agent, site, found);
-			if (what.agent)
-				Matching.observables_from_agent(domain, graph, agent, found);
-			for (let i = 0; i < found.length; i += 2) {
-				const [pattern, root] = found.items.subarray(i, i + 2);
-				if (comes) roots[pattern].add(root);
-				else roots[pattern].delete(root);
-			}
-		},
+	const update = (
+		graph: Edges.t,
+		comes: boolean,
+		agent: number,
+		shown: shown,
+	): void => {
+		found.length = 0;
+		for (const site of shown.states ?? [])
+			Matching.observables_from_internal(domain, graph, agent, site, found);
+		for (const site of shown.links ?? [])
+			Matching.observables_from_link(domain, graph, agent, site, found);
+		if (shown.agent)
+			Matching.observables_from_agent(domain, graph, agent, found);
+		for (let i = 0; i < found.length; i += 2) {
+			const [pattern, root] = found.items.subarray(i, i + 2);
+			if (comes) roots[pattern].add(root);
+			else roots[pattern].delete(root);
+		}
 	};
+	return { domain, roots, update };
 }
 
-type what = { states?: number[]; links?: number[]; agent?: boolean };
+type watch = ReturnType<typeof watch>;
+
+/** Changes a small mixture at random and tells what comes and goes. */
+function random_changes(
+	draw: draw,
+	sigs: Signature.s,
+	bonds: bonds,
+	watches: readonly watch[],
+) {
+	const graph = Edges.empty(false);
+	const agents: number[] = [];
+	const show = (comes: boolean, agent: number, shown: shown): void => {
+		for (const { update } of watches) update(graph, comes, agent, shown);
+	};
+	const sites_of = (agent: number): number[] => [
+		...Signature.get(sigs, Edges.sort(graph, agent)).decls.keys(),
+	];
+	const all_of = (agent: number): shown => {
+		const sites = sites_of(agent);
+		return { states: sites, links: sites, agent: true };
+	};
+	const states_of = (agent: number, site: number): number =>
+		Signature.internal_states_number(Edges.sort(graph, agent), site, sigs);
+
+	const add = (): void => {
+		const type = draw(Signature.size(sigs));
+		const agent = Edges.add_agent(undefined, sigs, type, graph);
+		for (const site of sites_of(agent)) {
+			Edges.add_free(agent, site, graph);
+			if (states_of(agent, site) > 0) Edges.add_internal(agent, site, 0, graph);
+		}
+		agents.push(agent);
+		show(true, agent, all_of(agent));
+	};
+	const unbind = (agent: number, site: number): void => {
+		const partner = Edges.partner(graph, agent, site);
+		const partner_site = Edges.partner_site(graph, agent, site);
+		show(false, agent, { links: [site] });
+		Edges.remove_link(agent, site, partner, partner_site, graph);
+		Edges.add_free(agent, site, graph);
+		Edges.add_free(partner, partner_site, graph);
+		show(true, agent, { links: [site] });
+		show(true, partner, { links: [partner_site] });
+	};
+	const remove = (agent: number): void => {
+		for (const site of sites_of(agent))
+			if (Edges.partner(graph, agent, site) >= 0) unbind(agent, site);
+		show(false, agent, all_of(agent));
+		Edges.remove_agent(agent, graph);
+		agents.splice(agents.indexOf(agent), 1);
+	};
+	const set_state = (agent: number, site: number): void => {
+		show(false, agent, { states: [site] });
+		Edges.add_internal(agent, site, draw(states_of(agent, site)), graph);
+		show(true, agent, { states: [site] });
+	};
+	const bind = ([type, site]: end, [partner_type, partner_site]: end): void => {
+		const free = (type: number, site: number): number[] =>
+			agents.filter(
+				(id) =>
+					Edges.sort(graph, id) === type &&
+					Edges.partner(graph, id, site) === Edges.free,
+			);
+		const agent = free(type, site)[draw(4)];
+		const partner = free(partner_type, partner_site)[draw(4)];
+		if (agent === undefined || partner === undefined) return;
+		if (agent === partner && site === partner_site) return;
+		show(false, agent, { links: [site] });
+		show(false, partner, { links: [partner_site] });
+		Edges.add_link(agent, site, partner, partner_site, graph);
+		show(true, agent, { links: [site] });
+	};
+
+	const change = (): void => {
+		const kind = draw(20);
+		const agent = agents[draw(agents.length)];
+		if (agents.length < 4 || (kind === 0 && agents.length < 12)) add();
+		else if (kind < 10) bind(...bonds[draw(bonds.length)]);
+		else if (kind === 10) remove(agent);
+		else
+			for (const site of sites_of(agent).slice(draw(3)).slice(0, 1))
+				if (kind < 15 && Edges.partner(graph, agent, site) >= 0)
+					unbind(agent, site);
+				else if (states_of(agent, site) > 0) set_state(agent, site);
+	};
+	return { graph, change };
+}
+
+const levels = ["No_sharing", "Compatible_patterns", "Max_sharing"] as const;
 
 const models = [
 	["A(x, y)"],
@@ -161,131 +267,47 @@ test("roots kept up change by change are those of a search through the mixture",
 	for (let run = 0; run < 20; run++) {
 		const draw = below(Math.imul(run + 1, 0x9e3779b1));
 		const sigs = signatures(...models[run % models.length]);
-		const ends = sigs.agents.decls.flatMap(([, { decls }], type) =>
-			decls.map((_, site): end => [type, site]),
+		const ends = sigs.agents.decls.flatMap(([, sites], type) =>
+			sites.decls.map((_, site): end => [type, site]),
 		);
 		const end = (): end => ends[draw(ends.length)];
 		const bonds: bonds = Array.from({ length: 4 }, () => [end(), end()]);
 		const sketches = Array.from({ length: 20 + draw(31) }, () =>
 			random_sketch(draw, sigs, bonds),
 		);
-		const contact_map: Contact_map.t = sigs.agents.decls.map(([, { decls }]) =>
-			decls.map(() => ({
-				states: Mods.IntSetMap.Set.empty,
-				partners: Mods.Int2SetMap.Set.empty,
-			})),
-		);
-		const levels = [
-			"No_sharing",
-			"Compatible_patterns",
-			"Max_sharing",
-		] as const;
+
 		const made = levels.map((level) => {
 			const pre_env = Pattern_pre_env.empty(sigs, []);
 			const patterns = sketches.map((sketch) => make(pre_env, sketch));
-			const { env } = Pattern_dag.finalize(pre_env, level, contact_map);
+			const { env } = Pattern_dag.finalize(pre_env, level, no_contacts(sigs));
 			return { env, patterns };
 		});
-		const watches = made.map(({ env }) => watch(Matching.compile(env)));
-		const watched = sketches.map((sketch, i) => {
-			const { id, nodes } = made[0].patterns[i];
-			const roots = made[0].env.dag[id].roots?.nodes ?? [];
-			return { sketch, id, node: nodes.findIndex((n) => roots.includes(n)) };
-		});
+		const text = JsonUtil.string_of_write(Pattern_env.codec, made[2].env);
+		const read = JsonUtil.read_of_string(Pattern_env.codec, text);
+		const watches = [...made.map(({ env }) => env), read].map((env) =>
+			watch(Matching.compile(env)),
+		);
+		// A pattern is looked for as it was drawn last, whichever way it is stored.
+		const [{ env, patterns }] = made;
+		const watched = new Map(
+			patterns.map(({ id, nodes }, i) => [id, { sketch: sketches[i], nodes }]),
+		);
 
-		const graph = Edges.empty(false);
-		const agents: number[] = [];
-		const update = (comes: boolean, agent: number, what: what): void => {
-			for (const watch of watches) watch.update(graph, comes, agent, what);
-		};
-		const sites_of = (agent: number) => [
-			...sigs.agents.decls[Edges.sort(graph, agent)][1].decls.keys(),
-		];
-		const whole = (agent: number) => ({
-			states: sites_of(agent),
-			links: sites_of(agent),
-			agent: true,
-		});
-		const unbind = (agent: number, site: number): void => {
-			const partner = Edges.partner(graph, agent, site);
-			const partner_site = Edges.partner_site(graph, agent, site);
-			update(false, agent, { links: [site] });
-			Edges.remove_link(agent, site, partner, partner_site, graph);
-			Edges.add_free(agent, site, graph);
-			Edges.add_free(partner, partner_site, graph);
-			update(true, agent, { links: [site] });
-			update(true, partner, { links: [partner_site] });
-		};
-		const change = (): void => {
-			const kind = draw(20);
-			if (agents.length < 4 || (kind === 0 && agents.length < 12)) {
-				const type = draw(Signature.size(sigs));
-				const agent = Edges.add_agent(undefined, sigs, type, graph);
-				for (const site of sites_of(agent)) {
-					Edges.add_free(agent, site, graph);
-					if (Signature.internal_states_number(type, site, sigs) > 0)
-						Edges.add_internal(agent, site, 0, graph);
-				}
-				agents.push(agent);
-				update(true, agent, whole(agent));
-				return;
-			}
-			const agent = agents[draw(agents.length)];
-			const type = Edges.sort(graph, agent);
-			if (kind === 1) {
-				for (const site of sites_of(agent))
-					if (Edges.partner(graph, agent, site) >= 0) unbind(agent, site);
-				update(false, agent, whole(agent));
-				Edges.remove_agent(agent, graph);
-				agents.splice(agents.indexOf(agent), 1);
-				return;
-			}
-			const sites = sites_of(agent);
-			if (sites.length === 0) return;
-			const site = draw(sites.length);
-			const states = Signature.internal_states_number(type, site, sigs);
-			if (kind < 8 && states > 0) {
-				update(false, agent, { states: [site] });
-				Edges.add_internal(agent, site, draw(states), graph);
-				update(true, agent, { states: [site] });
-			} else if (Edges.partner(graph, agent, site) >= 0) {
-				if (kind < 12) unbind(agent, site);
-			} else {
-				const partner = agents[draw(agents.length)];
-				const partners = sites_of(partner).filter(
-					(other) =>
-						Edges.partner(graph, partner, other) === Edges.free &&
-						(partner !== agent || other !== site) &&
-						bonds.some(([a, b]) =>
-							[
-								[a, b],
-								[b, a],
-							].some(
-								([a, b]) =>
-									a[0] === type &&
-									a[1] === site &&
-									b[0] === Edges.sort(graph, partner) &&
-									b[1] === other,
-							),
-						),
-				);
-				if (partners.length === 0) return;
-				const other = partners[draw(partners.length)];
-				update(false, agent, { links: [site] });
-				update(false, partner, { links: [other] });
-				Edges.add_link(agent, site, partner, other, graph);
-				update(true, agent, { links: [site] });
-			}
-		};
+		const { graph, change } = random_changes(draw, sigs, bonds, watches);
 		for (let step = 0; step < 500; step++) {
 			change();
-			for (const { sketch, id, node } of watched) {
-				const expected = brute_force(graph, sketch, node);
-				for (const [i, { roots }] of watches.entries())
-					expect(
-						[...roots[id]].sort((a, b) => a - b),
-						`run ${run}, step ${step}, ${levels[i]}, ${JSON.stringify(sketch)}`,
-					).toEqual(expected);
+			for (const [id, { sketch, nodes }] of watched) {
+				const root = env.dag[id].roots?.nodes[0] ?? 0;
+				const expected = brute_force(graph, sketch, nodes.indexOf(root));
+				for (const [kind, { roots }] of watches.entries())
+					if (
+						roots[id].size !== expected.length ||
+						!expected.every((agent) => roots[id].has(agent))
+					)
+						expect(
+							[...roots[id]],
+							`${levels[kind] ?? "read from JSON"}, ${JSON.stringify(sketch)}`,
+						).toEqual(expected);
 			}
 		}
 	}

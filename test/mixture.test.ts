@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Paths from "../core/site_graphs/paths.ts";
 import { add, below, signatures } from "./site_graphs.ts";
@@ -50,6 +51,16 @@ test("a site is missing, free or bound", () => {
 	expect(() => Edges.add_link(a, 1, b, 1, graph)).toThrow("no site 1");
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
 	expect(() => Edges.get_sort(7, graph)).toThrow("Agent 7 has no type");
+
+	Edges.remove_agent(b, graph);
+	const c = Edges.add_agent(9, sigs, 1, graph);
+	const others = Edges.all_agents_where((_, type) => type === 1, graph);
+	expect(
+		IntCollection.fold((id, ids) => [...ids, id], others, [] as number[]),
+	).toEqual([c]);
+	expect(Edges.debug_print(graph)).toBe(
+		"0: type 0 (0[?] 1[?] 2[?])\n9: type 1 (0[?])",
+	);
 });
 
 /** Components as a walk from every agent finds them, each named by its least agent. */

@@ -36,6 +36,8 @@ export type end =
 	/** No rule can be applied, and nothing else is going to happen. */
 	| "Deadlock";
 
+type flux_map = { readonly file: string; readonly flux: Fluxmap.flux };
+
 export type t = {
 	/** The earliest comes first. */
 	readonly stopping_times: alarm[];
@@ -43,14 +45,9 @@ export type t = {
 	readonly perturbations_alive: boolean[];
 	/** By intervention: whether it has fired while the clock stood still. */
 	readonly has_fired: boolean[];
-	/** Those whose condition depends on the time. */
-	readonly time_dependent_perts: readonly number[];
 	/** To be looked at after the next event, whatever that changes. */
 	readonly force_test_perturbations: Set<number>;
-	flux_maps: readonly {
-		readonly file: string;
-		readonly flux: Fluxmap.flux;
-	}[];
+	flux_maps: readonly flux_map[];
 	readonly with_delta_activities: boolean;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
@@ -95,7 +92,6 @@ export function empty(
 		stopping_times,
 		perturbations_alive: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
-		time_dependent_perts: time_dependent(model),
 		force_test_perturbations: new Set(),
 		flux_maps: [],
 		with_delta_activities,
@@ -112,20 +108,6 @@ function insert(alarm: alarm, alarms: alarm[]): void {
 			(time === alarm.time && intervention > alarm.intervention),
 	);
 	alarms.splice(place === -1 ? alarms.length : place, 0, alarm);
-}
-
-function time_dependent(model: Model.t): readonly number[] {
-	const variables = new Set<number>();
-	const interventions = new Set<number>();
-	const add = (readers: Model.t["dependencies_in_time"]): void => {
-		for (const { kind, id } of readers)
-			if (kind === "ALG") variables.add(id);
-			else if (kind === "MODIF") interventions.add(id);
-	};
-	add(model.dependencies_in_time);
-	// The loop also visits what is added on the way.
-	for (const id of variables) add(model.algs_reverse_dependencies[id]);
-	return [...interventions].sort((a, b) => a - b);
 }
 
 // Starting
@@ -151,13 +133,13 @@ export async function initialize(
 		await pause();
 		add_copies(outputs, graph, rule, Rule_interpreter.value_alg(graph, copies));
 	}
-	let stops = false;
-	graph.model.interventions.forEach((_, id) => {
-		stops ||= perturbate(outputs, graph, state, id);
-	});
+	Waiting.clear(graph.outdated.interventions);
+	const is_stopped = graph.model.interventions.some((_, id) =>
+		look_at(outputs, graph, state, id),
+	);
 	settle(graph, state);
 	Plot_line.output(outputs, graph, graph.counter.time);
-	return stops;
+	return is_stopped;
 }
 
 function add_copies(
@@ -187,4 +169,47 @@ function add_copies(
 		undefined,
 		copies,
 	);
+}
+
+// The next event
+
+/** Does one step of the run. Answers whether that was the last one. */
+export function one_event(
+	outputs: Data.outputs,
+	settings: settings,
+	graph: Rule_interpreter.t,
+	state: t,
+): boolean {
+	const { counter, random_state } = graph;
+	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
+	const activity = Rule_interpreter.activity(graph);
+	// Until the next event of rules that fire at random, at the sum of their rates.
+	const dt = -Math.log(1 - Random_state.float(random_state, 1)) / activity;
+	const time = activity > 0 ? counter.time + dt : Number.POSITIVE_INFINITY;
+	const { max_time = Number.POSITIVE_INFINITY } = counter;
+	const [alarm] = state.stopping_times;
+	if (alarm !== undefined && alarm.time <= time && alarm.time <= max_time)
+		return perturbate_with_backtrack(outputs, graph, state, alarm);
+	if (activity === 0 && settings.report_when_stuck) report_deadlock(outputs, graph);
+	if (time > max_time) {
+		Plot_line.fill(outputs, graph, max_time - counter.time);
+		counter.time = max_time;
+		return ends(state, "Time_limit");
+	}
+	if (activity === 0) return ends(state, "Deadlock");
+
+	Plot_line.fill(outputs, graph, dt);
+	counter.time = time;
+	const slot = Random_tree.random(random_state, graph.activities);
+	const rule = slot >> 1;
+	const is_unary = slot % 2 === 1;
+	const outcome = Rule_interpreter.apply_drawn_instance(
+		outputs,
+		graph,
+		rule,
+		is_unary,
+	);
+	if (outcome !== "Applied") {
+		...
+	}
 }

@@ -8,6 +8,7 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
+import * as IntCollection from "../dataStructures/intCollection.ts";
 import type * as Agent from "./agent.ts";
 import * as Components from "./components.ts";
 import type * as Signature from "./signature.ts";
@@ -143,6 +144,19 @@ export function get_sort(id: number, graph: t): number {
 	const type = Site_tables.sort(graph, id);
 	if (!(type >= 0)) throw new Failure.Failure(`Agent ${id} has no type`);
 	return type;
+}
+
+export function all_agents_where(
+	holds: (id: number, type: number) => boolean,
+	graph: t,
+): IntCollection.t {
+	const agents = IntCollection.create(0);
+	for (let id = 0; id < graph.next_id; id++) {
+		const type = Site_tables.sort(graph, id);
+		if (type !== Site_tables.nobody && holds(id, type))
+			IntCollection.add(id, agents);
+	}
+	return agents;
 }
 
 // Connected components

@@ -153,7 +153,10 @@ function questions(
 	for (const { pattern, tree, agents } of pending) {
 		const { roots, sons } = Pattern_env.get(env, pattern);
 		for (const root of roots?.nodes ?? [])
-			tree.reports.push([pattern, agents.findIndex(({ node }) => node === root)]);
+			tree.reports.push([
+				pattern,
+				agents.findIndex(({ node }) => node === root),
+			]);
 		for (const { nav, dst, inj } of sons) {
 			const nodes = new Map(
 				Renaming.to_list(inj).map(([node, known]) => [known, node]),
@@ -194,12 +197,7 @@ function ask(
 	if (arrow.kind === "ToNothing")
 		return Questions.ask(tree, [Questions.is_free, agent, site]);
 	if (arrow.kind === "ToInternal")
-		return Questions.ask(tree, [
-			Questions.has_state,
-			agent,
-			site,
-			arrow.state,
-		]);
+		return Questions.ask(tree, [Questions.has_state, agent, site, arrow.state]);
 	const { source, site: partner_site } = arrow.port;
 	if (source.kind === "Existing")
 		return Questions.ask(tree, [

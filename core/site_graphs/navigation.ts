@@ -11,7 +11,7 @@ import * as Pp from "../dataStructures/pp.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
-import * as Signature from "./signature.ts";
+import type * as Signature from "./signature.ts";
 
 export type source =
 	/** An agent that the walk already knows. */

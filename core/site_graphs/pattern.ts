@@ -111,8 +111,7 @@ export function fold_by_type<Acc>(
 ): Acc {
 	let acc = start;
 	nodes_by_type.forEach((of_type, type) => {
-		for (const node of of_type)
-			acc = f(node, type, nodes.get(node) ?? [], acc);
+		for (const node of of_type) acc = f(node, type, nodes.get(node) ?? [], acc);
 	});
 	return acc;
 }

@@ -89,7 +89,9 @@ function* possible_facts(contact_map: Contact_map.t): Generator<fact> {
 			yield { end, shows: "nothing" };
 			for (const state of Mods.IntSetMap.Set.elements(states))
 				yield { end, shows: state };
-			for (const [other, other_site] of Mods.Int2SetMap.Set.elements(partners)) {
+			for (const [other, other_site] of Mods.Int2SetMap.Set.elements(
+				partners,
+			)) {
 				const partner = { node: 1, type: other, site: other_site };
 				yield { end, shows: partner };
 				if (other === type && site < other_site)
@@ -102,7 +104,11 @@ function said_by(building: building, { id, content }: entry): said {
 	const known = building.said[id];
 	if (known !== undefined) return known;
 	const facts: fact[] = [];
-	const collect = (node: number, type: number, sites: readonly Pattern.site[]) => {
+	const collect = (
+		node: number,
+		type: number,
+		sites: readonly Pattern.site[],
+	) => {
 		sites.forEach(({ link, state }, site) => {
 			const end = { node, type, site };
 			if (state >= 0) facts.push({ end, shows: state });
@@ -380,11 +386,15 @@ function environment(pre_env: Pattern_pre_env.t): {
 		else max_obs = id;
 		for (const { nav } of sons ?? []) navigation_steps += nav.length;
 		const root = Pattern.find_root(content);
-		if (weight === 0 && root !== undefined) single_agents[root.type] = [id, deps];
+		if (weight === 0 && root !== undefined)
+			single_agents[root.type] = [id, deps];
 		if (weight !== 1) continue;
 		const [step] = content.reconstruction_nav;
 		const { port, arrow } = step;
-		Failure.assert(port.source.kind === "Fresh", "A walk begins with a new node");
+		Failure.assert(
+			port.source.kind === "Fresh",
+			"A walk begins with a new node",
+		);
 		const { type } = port.source.agent;
 		elementaries[type][port.site].push([step, id]);
 		if (arrow.kind !== "ToNode") continue;

@@ -86,7 +86,9 @@ function common_part(
 				state: state === other.state ? state : -1,
 			};
 		});
-		if (sites.some(({ link, state }) => state >= 0 || link.kind !== "Unspecified"))
+		if (
+			sites.some(({ link, state }) => state >= 0 || link.kind !== "Unspecified")
+		)
 			common.set(x, sites);
 	}
 	return { common, contradiction };

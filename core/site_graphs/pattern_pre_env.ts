@@ -9,7 +9,7 @@ import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
-import * as Agent from "./agent.ts";
+import type * as Agent from "./agent.ts";
 import type * as Counters_info from "./counters_info.ts";
 import * as Pattern from "./pattern.ts";
 import type * as Pattern_env from "./pattern_env.ts";
@@ -107,10 +107,7 @@ export function begin_new(pre_env: t): work {
 }
 
 /** A refused pattern is given up, and others can be made. */
-function refuse(
-	{ pre_env }: work,
-	error: ExceptionDefn.Malformed_Decl,
-): never {
+function refuse({ pre_env }: work, error: ExceptionDefn.Malformed_Decl): never {
 	pre_env.in_use = false;
 	throw error;
 }
@@ -199,10 +196,8 @@ export type finished = {
 };
 
 /** `origin` is what has to be looked at again when the instances change. */
-export const finish_new = (
-	work: work,
-	origin?: Operator.rev_dep,
-): finished => raw_finish_new(work, true, origin);
+export const finish_new = (work: work, origin?: Operator.rev_dep): finished =>
+	raw_finish_new(work, true, origin);
 
 /** A pattern that is not `toplevel` only helps to find others. */
 export function raw_finish_new(

@@ -123,43 +123,46 @@ export function report(found: found, pattern: number, root: number): void {
 export type tree = {
 	readonly question: readonly number[];
 	readonly reports: (readonly [pattern: number, agent: number])[];
-	readonly then: tree[];
+	readonly next: tree[];
 };
 
 export const tree = (question: readonly number[]): tree => ({
 	question,
 	reports: [],
-	then: [],
+	next: [],
 });
 
 /** The tree that follows if the question, too, is answered with yes. */
-export function ask({ then }: tree, question: readonly number[]): tree {
-	const same = then.find((known) =>
+export function ask({ next }: tree, question: readonly number[]): tree {
+	const same = next.find((known) =>
 		question.every((part, i) => part === known.question[i]),
 	);
 	if (same !== undefined) return same;
-	const next = tree(question);
-	then.push(next);
-	return next;
+	const new_tree = tree(question);
+	next.push(new_tree);
+	return new_tree;
 }
 
 /** Appends a program to the code and answers where it begins. */
 export function write_program(code: number[], root: tree): number {
 	const begin = code.length;
-	const open: { readonly tree: tree; next: number; readonly otherwise: number }[] =
-		[];
+	const open: {
+		readonly tree: tree;
+		done: number;
+		readonly otherwise: number;
+	}[] = [];
 	const enter = (tree: tree): void => {
 		const otherwise = code.length + tree.question.length;
 		if (tree.question.length > 0) code.push(...tree.question, 0);
 		for (const [pattern, agent] of tree.reports)
 			code.push(found_root, pattern, agent);
-		open.push({ tree, next: 0, otherwise });
+		open.push({ tree, done: 0, otherwise });
 	};
 	enter(root);
 	for (;;) {
 		const last = open[open.length - 1];
-		if (last.next < last.tree.then.length) {
-			enter(last.tree.then[last.next++]);
+		if (last.done < last.tree.next.length) {
+			enter(last.tree.next[last.done++]);
 			continue;
 		}
 		open.pop();

@@ -367,7 +367,10 @@ const print_created = (
 
 // Rules
 
-const print_alg_expr = (names: names, expr: LDuvov.alg_expr): string =>
+export const print_expr = (
+	names: names,
+	expr: LDuvov.alg_expr | LDuvov.bool_expr,
+): string =>
 	Alg_expr.print(
 		{
 			pattern_count: (mixture) =>
@@ -388,7 +391,7 @@ export function print_rates(
 	{ rate, unary_rate }: LDuvov.rule,
 ): string {
 	const print = (expr: Loc.annoted<LDuvov.alg_expr>) =>
-		print_alg_expr(names, Loc.value(expr));
+		print_expr(names, Loc.value(expr));
 	const text = `${Marks.rule.rate} ${print(rate)}`;
 	if (unary_rate === undefined) return text;
 	const distance = Pp.option(
@@ -420,7 +423,7 @@ export function print_rule(
 			: print_sides(names, rule);
 	const tokens = rule.delta_tokens.map(
 		([quantity, token]) =>
-			`${print_alg_expr(names, Loc.value(quantity))} ${names.token(token)}`,
+			`${print_expr(names, Loc.value(quantity))} ${names.token(token)}`,
 	);
 	return [
 		body,
