@@ -1,6 +1,6 @@
 /**
  * Mixtures as they were written: the two sides of a rule that was written as one,
- * and the graph that the bond numbers draw.
+ * agents marked as created or removed, and the graph that the bond numbers draw.
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
@@ -10,6 +10,20 @@ import type * as Ast from "./ast.ts";
 
 /** Names the reverse direction of a two-way rule. */
 export const reverse_label = (label: string): string => `${label}_rev`;
+
+// Created and removed agents
+
+const mark =
+	(mod: Ast.agent_mod) =>
+	(mixture: Ast.mixture): Ast.mixture =>
+		mixture.map((group) =>
+			group.map((agent) =>
+				agent.kind === "Absent" ? agent : { ...agent, mod },
+			),
+		);
+
+export const mark_created_mixture = mark("Create");
+export const mark_erased_mixture = mark("Erase");
 
 // The sides of a rule
 
