@@ -6,7 +6,8 @@ import * as Ast_print from "../core/grammar/ast_print.ts";
 import * as Cst from "../core/grammar/cst.ts";
 import * as Parser4 from "../core/grammar/parser4.ts";
 import * as Models from "./models.ts";
-import { placeless, random_model } from "./trees.ts";
+import { random_model } from "./random_model.ts";
+import { without_ranges } from "./without_ranges.ts";
 
 function read(text: string): Ast.parsing_compil {
 	const { statements, errors } = Parser4.model(text, "model");
@@ -45,7 +46,7 @@ test.each(Object.entries(Models))(
 	"the model %s is the same after it was printed or sent as JSON",
 	(_, text) => {
 		const model = read(text);
-		expect(placeless(read(print(model)))).toEqual(placeless(model));
+		expect(without_ranges(read(print(model)))).toEqual(without_ranges(model));
 		expect(of_json(to_json(model))).toEqual(model);
 	},
 );
@@ -54,10 +55,9 @@ test("whatever can be written is read back", () => {
 	for (let seed = 0; seed < 200; seed++) {
 		const model = random_model(seed);
 		const text = print(model);
-		expect(placeless(read(text)), text).toEqual({
-			...model,
-			filenames: ["other", "model"],
-		});
+		expect(without_ranges(read(text)), text).toEqual(
+			without_ranges({ ...model, filenames: ["other", "model"] }),
+		);
 		expect(of_json(to_json(model)), text).toEqual(model);
 	}
 });
@@ -89,7 +89,7 @@ test("a model has its stored form in JSON", () => {
 
 test.each([
 	['"test":"gte"', '"test":"gt"', "counter test"],
-	['"val":7}', '"val":"v"}', "counter test"],
+	['"val":7', '"val":"v"', "counter test"],
 	['"name":{"val":"A"', '"type":{"val":"A"', "Not an AST agent"],
 	['"mod":"no_mod"', '"mod":null', "agent modification"],
 	['"counter_delta"', '"delta"', "counter"],
@@ -101,7 +101,7 @@ test.each([
 	['"STOP"', '"HALT"', "modification"],
 ])("with %s written as %s a model is refused", (right, wrong, message) => {
 	const model = read("A(c{>=7/+=1}, x[_]) @ 1 %init: 1 atp %mod: do $STOP");
-	const json = to_json(placeless(model));
+	const json = to_json(model);
 	expect(json).toContain(right);
 	expect(() => of_json(json.replace(right, wrong))).toThrow(message);
 });

@@ -7,6 +7,7 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Alg_expr_codec from "../terms/alg_expr_codec.ts";
+import * as Interventions from "../terms/interventions.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
@@ -446,10 +447,6 @@ function modif_codec({
 		),
 	);
 	const on = JsonUtil.bool;
-	const din_kind = JsonUtil.enumeration<Primitives.din_kind>(
-		incorrect_modification,
-		{ ABSOLUTE: "ABSOLUTE", RELATIVE: "RELATIVE", PROBABILITY: "PROBABILITY" },
-	);
 	return JsonUtil.map(
 		JsonUtil.variant<tagged_modif>(incorrect_modification, {
 			PLOTENTRY: ["PLOTENTRY", {}],
@@ -461,7 +458,7 @@ function modif_codec({
 			PRINT: ["PRINT", { file: text, text }],
 			CFLOWLABEL: ["CFLOWLABEL", { on, label: name }],
 			CFLOW: ["CFLOW", { on, mixture: at(mixture) }],
-			DIN: ["DIN", { din_kind, file: text }],
+			DIN: ["DIN", { din_kind: Interventions.din_kind_codec, file: text }],
 			DINOFF: ["DINOFF", { file: text }],
 			SPECIES_OF: ["SPECIES_OF", { on, file: text, mixture: at(mixture) }],
 		}),

@@ -1,21 +1,8 @@
-/** Syntax trees: random ones, and trees without their places in a text. */
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Marks from "../core/dataStructures/marks.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_state from "../core/dataStructures/random_state.ts";
 import type * as Ast from "../core/grammar/ast.ts";
-
-const is_range = (value: object): boolean => "from" in value && "to" in value;
-
-/** The same tree as if it had been made without any text. */
-export function placeless<T>(tree: T): T {
-	if (typeof tree !== "object" || tree === null) return tree;
-	if (Array.isArray(tree)) return tree.map(placeless) as T;
-	if (is_range(tree)) return Loc.dummy as T;
-	return Object.fromEntries(
-		Object.entries(tree).map(([name, value]) => [name, placeless(value)]),
-	) as T;
-}
 
 /** Makes any model that could have been written, sensible or not. */
 export function random_model(seed: number): Ast.parsing_compil {
