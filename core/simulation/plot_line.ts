@@ -6,9 +6,7 @@ import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 
 /** The time has its column in every plot; as the first observable it is that column. */
-export function observables({
-	observables,
-}: Model.t): Model.t["observables"] {
+export function observables({ observables }: Model.t): Model.t["observables"] {
 	const first = observables.at(0)?.[0];
 	return first?.kind === "State" && first.op === "TIME_VAR"
 		? observables.slice(1)

@@ -33,6 +33,7 @@ export {
 	update_outdated_activities,
 	value_alg,
 	value_bool,
+	value_text,
 } from "./graph_state.ts";
 
 export type t = Graph_state.t;
@@ -262,20 +263,31 @@ function apply_given_instance(
 }
 
 /**
- * For a rule of which draws find no instance: lists those that there are, so that
- * its activity is that of real instances until one of its patterns changes.
+ * For a rule whose draws have come to nothing so many times in a row: lists the
+ * instances that there are, so that its activity is that of real ones until one of
+ * its patterns changes. Where there is more to list than has been drawn already,
+ * drawing is still the shorter way.
  */
-export function list_instances(graph: t, rule: number): void {
+export function list_instances(
+	graph: t,
+	rule: number,
+	is_unary: boolean,
+	failures: number,
+): void {
+	const program = graph.rules[rule];
 	const instances = graph.unary[rule];
-	if (instances !== undefined && !instances.is_exact) {
+	if (is_unary && instances !== undefined) {
+		if (instances.is_exact || failures < Unary_instances.number(instances))
+			return;
 		instances.is_exact = true;
 		Unary_instances.update_all(instances, graph);
 		const count = Unary_instances.number(instances);
 		Graph_state.store_activity(graph, 2 * rule + 1, count);
+	} else if (failures >= Instances.number(graph, program)) {
+		const listed = Instances.list(graph, program);
+		graph.listed.set(rule, listed);
+		Graph_state.store_activity(graph, 2 * rule, listed.count);
 	}
-	const listed = Instances.list(graph, graph.rules[rule]);
-	graph.listed.set(rule, listed);
-	Graph_state.store_activity(graph, 2 * rule, listed.count);
 }
 
 /** Draws an instance of any rule and applies it. */
