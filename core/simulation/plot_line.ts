@@ -37,3 +37,16 @@ export function fill(
 	if (Counter.last_point_due(counter, dt) === counter.last_point) return;
 	Counter.fill((time) => output(outputs, graph, time), counter, dt);
 }
+
+/**
+ * The next regular line, for a mixture that will not change any more: otherwise the
+ * plot would not show where the run has led to.
+ */
+export function output_last(outputs: Data.outputs, graph: Graph_state.t): void {
+	const { time, init_time, last_point, plot_period } = graph.counter;
+	if (
+		plot_period.kind === "DT" &&
+		init_time + last_point * plot_period.time <= time
+	)
+		fill(outputs, graph, plot_period.time);
+}

@@ -202,7 +202,10 @@ export function one_event(
 				kind: "Log",
 				text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
 			});
-		if (counter.max_time === undefined) return ends(state, "Deadlock");
+		if (counter.max_time === undefined) {
+			Plot_line.output_last(outputs, graph);
+			return ends(state, "Deadlock");
+		}
 		Plot_line.fill(outputs, graph, max_time - counter.time);
 		counter.time = max_time;
 		return ends(state, "Time_limit");
