@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
-import { below, signatures } from "./site_graphs.ts";
+import * as Paths from "../core/site_graphs/paths.ts";
+import * as Signature from "../core/site_graphs/signature.ts";
+import { add, below, signatures } from "./site_graphs.ts";
 
 const sigs = signatures("A(x{u p}, y, z)", "B(a)", "N()");
 
@@ -49,6 +52,16 @@ test("a site is missing, free or bound", () => {
 	expect(() => Edges.add_link(a, 1, b, 1, graph)).toThrow("no site 1");
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
 	expect(() => Edges.get_sort(7, graph)).toThrow("Agent 7 has no type");
+
+	Edges.remove_agent(b, graph);
+	const c = Edges.add_agent(9, sigs, 1, graph);
+	const others = Edges.all_agents_where((_, type) => type === 1, graph);
+	expect(
+		IntCollection.fold((id, ids) => [...ids, id], others, [] as number[]),
+	).toEqual([c]);
+	expect(Edges.debug_print(graph)).toBe(
+		"0: type 0 (0[?] 1[?] 2[?])\n9: type 1 (0[?])",
+	);
 });
 
 /** Components as a walk from every agent finds them, each named by its least agent. */
@@ -60,6 +73,9 @@ function partition(graph: Edges.t, agents: Iterable<number>) {
 			names.set(id, start);
 			for (let site = 0; site < Edges.arity(graph, id); site++) {
 				const partner = Edges.partner(graph, id, site);
+				const back = Edges.partner_site(graph, id, site);
+				if (partner >= 0 && !Edges.link_exists(partner, back, id, site, graph))
+					throw new Error(`The bond at site ${site} of ${id} has one end only`);
 				if (partner >= 0 && !names.has(partner) && !reached.includes(partner))
 					reached.push(partner);
 			}
@@ -68,59 +84,99 @@ function partition(graph: Edges.t, agents: Iterable<number>) {
 	return names;
 }
 
-test("components stay right through random changes", () => {
-	const draw = below(7);
-	const graph = Edges.empty(true);
-	const present = new Set<number>();
-	const add = () => {
-		const type = draw(3) === 0 ? 1 : 0;
-		const id = Edges.add_agent(undefined, sigs, type, graph);
-		present.add(id);
-		expect(Edges.get_connected_component(id, graph)).toBe(id);
-	};
-	const unlink = (id: number, site: number) => {
-		const to = Edges.link_destination(id, site, graph);
-		if (to === undefined) return;
-		const old = Edges.get_connected_component(id, graph);
-		const made = Edges.remove_link(id, site, to.agent.id, to.site, graph);
-		const ends = [id, to.agent.id].map((end) =>
-			Edges.get_connected_component(end, graph),
-		);
-		expect(new Set(ends)).toEqual(
-			new Set(made === Edges.no_component ? [old] : [old, made]),
-		);
-	};
-	for (let i = 0; i < 40; i++) add();
-	for (let step = 0; step < 4000; step++) {
-		const agents = [...present];
-		const id = agents[draw(agents.length)];
-		const other = agents[draw(agents.length)];
-		const site = draw(Edges.arity(graph, id));
-		const other_site = draw(Edges.arity(graph, other));
-		if (draw(40) === 0) {
-			for (let s = 0; s < Edges.arity(graph, id); s++) unlink(id, s);
-			Edges.remove_agent(id, graph);
-			present.delete(id);
-			add();
-		} else if (Edges.partner(graph, id, site) >= 0) {
-			if (draw(2) === 0) unlink(id, site);
-		} else if (Edges.partner(graph, other, other_site) < 0) {
-			const names = [id, other].map((end) =>
+test.each([
+	["small", sigs],
+	["large", signatures("A(x, y, z)", "B(a)", "C(a, b, c, d, e, f, g)", "N()")],
+])(
+	"bonds and components of %s agents stay right through random changes",
+	(_, sigs) => {
+		const draw = below(7);
+		const graph = Edges.empty(true);
+		const present = new Set<number>();
+		const add = () => {
+			const type = draw(Signature.size(sigs) - 1);
+			const id = Edges.add_agent(undefined, sigs, type, graph);
+			present.add(id);
+			expect(Edges.get_connected_component(id, graph)).toBe(id);
+		};
+		const unlink = (id: number, site: number) => {
+			const to = Edges.link_destination(id, site, graph);
+			if (to === undefined) return;
+			const old = Edges.get_connected_component(id, graph);
+			const made = Edges.remove_link(id, site, to.agent.id, to.site, graph);
+			const ends = [id, to.agent.id].map((end) =>
 				Edges.get_connected_component(end, graph),
 			);
-			const gone = Edges.add_link(id, site, other, other_site, graph);
-			const kept = Edges.get_connected_component(id, graph);
-			expect(new Set(names)).toEqual(
-				new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
+			expect(new Set(ends)).toEqual(
+				new Set(made === Edges.no_component ? [old] : [old, made]),
 			);
+		};
+		for (let i = 0; i < 40; i++) add();
+		for (let step = 0; step < 4000; step++) {
+			const agents = [...present];
+			const id = agents[draw(agents.length)];
+			const other = agents[draw(agents.length)];
+			const site = draw(Edges.arity(graph, id));
+			const other_site = draw(Edges.arity(graph, other));
+			if (draw(40) === 0) {
+				for (let s = 0; s < Edges.arity(graph, id); s++) unlink(id, s);
+				Edges.remove_agent(id, graph);
+				present.delete(id);
+				add();
+			} else if (Edges.partner(graph, id, site) >= 0) {
+				if (draw(2) === 0) unlink(id, site);
+			} else if (Edges.partner(graph, other, other_site) < 0) {
+				const names = [id, other].map((end) =>
+					Edges.get_connected_component(end, graph),
+				);
+				const gone = Edges.add_link(id, site, other, other_site, graph);
+				const kept = Edges.get_connected_component(id, graph);
+				expect(new Set(names)).toEqual(
+					new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
+				);
+			}
+			const found = partition(graph, present);
+			const least_of = new Map<number, number>();
+			const wrong = [...found].filter(([agent, least]) => {
+				const name = Edges.get_connected_component(agent, graph);
+				if (!least_of.has(name)) least_of.set(name, least);
+				return found.get(name) !== least || least_of.get(name) !== least;
+			});
+			expect(wrong).toEqual([]);
 		}
-		const found = partition(graph, present);
-		const least_of = new Map<number, number>();
-		const wrong = [...found].filter(([agent, least]) => {
-			const name = Edges.get_connected_component(agent, graph);
-			if (!least_of.has(name)) least_of.set(name, least);
-			return found.get(name) !== least || least_of.get(name) !== least;
-		});
-		expect(wrong).toEqual([]);
-	}
+	},
+);
+
+test("paths are the shortest, within the distance that is allowed", () => {
+	const graph = Edges.empty(true);
+	// a-b-c-d, closed to a ring by a-d through e, and f apart
+	const chain = "A(y[1], z[5]), A(x[1], y[2]), A(x[2], y[3]), A(x[3], z[4])";
+	const [a, b, c, d, e, f] = add(graph, sigs, `${chain}, A(x[4], z[5]), A()`);
+	const reached = (distance: number | undefined, x: number[], y: number[]) =>
+		Paths.are_connected(distance, graph, x, y)?.map(({ reached, left }) => [
+			left.agent.id,
+			reached.agent.id,
+		]);
+	expect(reached(undefined, [a], [c])).toEqual([
+		[b, c],
+		[a, b],
+	]);
+	expect(reached(1, [a], [c])).toBeUndefined();
+	expect(reached(0, [a], [b])).toEqual([[a, b]]);
+	expect(reached(undefined, [a], [f])).toBeUndefined();
+	expect(reached(undefined, [a], [a])).toBeUndefined();
+	expect(reached(1, [a, b], [b, d])).toBeUndefined();
+	expect(reached(1, [d, e], [a, d])).toEqual([[e, a]]);
+
+	const path = Paths.are_connected(2, graph, [a], [c]) ?? [];
+	expect(Paths.print_path(sigs, path)).toBe(
+		`/*${c}*/A.x-y /*${b}*/A.x-/*${a}*/A.y`,
+	);
+	expect(Paths.is_valid_path(path, graph)).toBe(true);
+	Edges.remove_link(a, 1, b, 0, graph);
+	expect(Paths.is_valid_path(path, graph)).toBe(false);
+	expect(reached(undefined, [a], [c])).toHaveLength(3);
+	expect(() => Edges.get_connected_component(0, Edges.empty(false))).toThrow(
+		"keeps no connected components",
+	);
 });

@@ -13,6 +13,10 @@ export type reader = (
 ) => {
 	readonly statements: readonly Cst.statement[];
 	readonly errors: readonly ExceptionDefn.Syntax_Error[];
+	/** What can be read, but may not be what was meant. */
+	readonly warnings?: readonly ExceptionDefn.Syntax_Error[];
+	/** Whether the text was read to its end; so it was if nothing is said. */
+	readonly is_complete?: boolean;
 };
 
 /**
@@ -28,10 +32,15 @@ export function compile(
 ): Ast.parsing_compil {
 	host.print(`Parsing ${file}...\n`);
 	const text = host.read_file(file);
-	const { statements, errors } = read(text, file);
-	host.print("done\n");
+	const {
+		statements,
+		errors,
+		warnings = [],
+		is_complete = true,
+	} = read(text, file);
+	if (is_complete) host.print("done\n");
 	const lines = text.split(/\r?\n/);
-	for (const { message, range } of errors)
+	for (const { message, range } of [...warnings, ...errors])
 		host.print_error(
 			`\n${Loc.print(range)}\n${excerpt(lines, range)}\n${message}\n`,
 		);
