@@ -195,6 +195,27 @@ export function record<T extends object>(
 	};
 }
 
+/** The same, except that members may be missing: they have these values then. */
+export function partial_record<T extends object>(
+	error_msg: string,
+	fields: fields<T>,
+	missing: T,
+): codec<T> {
+	return {
+		to_json: record(error_msg, fields).to_json,
+		of_json: (json) => {
+			if (!Json.is_object(json)) return refuse(error_msg, json);
+			const value = { ...missing };
+			for (const [name, inner] of json.members) {
+				if (!Object.hasOwn(fields, name)) return refuse(error_msg, json);
+				const field = name as keyof T;
+				value[field] = fields[field].of_json(inner);
+			}
+			return value;
+		},
+	};
+}
+
 /** A pair as an object with two named members. */
 export const pair = <A, B>(
 	first: codec<A>,
