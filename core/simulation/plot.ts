@@ -36,13 +36,13 @@ const finite: JsonUtil.codec<number | undefined> = JsonUtil.map(
 );
 
 export const codec: JsonUtil.codec<t> = JsonUtil.map(
-	JsonUtil.partial_record<document>(
+	JsonUtil.record_with_defaults<document>(
 		"Not a correct plot",
+		{ legend: [], series: [] },
 		{
 			legend: JsonUtil.list(JsonUtil.string),
 			series: JsonUtil.list(JsonUtil.list(finite)),
 		},
-		{ legend: [], series: [] },
 	),
 	({ plot_legend, plot_series }) => ({
 		legend: plot_legend,
