@@ -4,29 +4,11 @@
  *
  *     npx vite build --config bench/vite.config.ts && node build/bench/mixture.js
  */
-import * as Loc from "../core/dataStructures/loc.ts";
-import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
-import * as Signature from "../core/site_graphs/signature.ts";
+import { below as draws, signatures } from "../test/site_graphs.ts";
 
-const site: Signature.site_sig = {
-	internal_state: NamedDecls.create([]),
-	links: undefined,
-	counter_info: undefined,
-};
-
-const named = <T>(names: readonly string[], value: T): NamedDecls.t<T> =>
-	NamedDecls.create(names.map((name) => [Loc.annot_with_dummy(name), value]));
-
-const sigs = Signature.create(named(["A"], named(["x", "y", "z"], site)));
-
-let seed = 1;
-
-/** A small generator, so that the figures are those of the mixture. */
-function below(bound: number): number {
-	seed = (Math.imul(seed, 1664525) + 1013904223) | 0;
-	return Math.floor(((seed >>> 0) / 2 ** 32) * bound);
-}
+const sigs = signatures("A(x, y, z)");
+const below = draws(1);
 
 /** The best of some short spans: the machine may have other work. */
 function measure(what: string, agents: number, change: () => number): void {

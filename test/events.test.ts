@@ -8,6 +8,7 @@ import * as Instantiation from "../core/site_graphs/instantiation.ts";
 import * as Instantiation_codec from "../core/site_graphs/instantiation_codec.ts";
 import * as Instantiation_matching from "../core/site_graphs/instantiation_matching.ts";
 import * as Matching_agent from "../core/site_graphs/matching_agent.ts";
+import * as Pattern from "../core/site_graphs/pattern.ts";
 import * as Signature from "../core/site_graphs/signature.ts";
 import * as Transformation from "../core/terms/transformation.ts";
 
@@ -317,15 +318,16 @@ test("a pattern that says everything can be made out of nothing", () => {
 		state,
 	});
 	const free = { link: { kind: "Free" as const }, state: -1 };
-	const made = Transformation.fully_specified_pattern_to_pos({
-		nodes_by_type: [[0], [1, 2]],
-		nodes: new Map([
-			[2, [bound(2, 1), bound(2, 0)]],
-			[0, [bound(1, 0, 1), free]],
-			[1, [bound(0, 0), free]],
-		]),
-		reconstruction_nav: [],
-	});
+	const made = Transformation.fully_specified_pattern_to_pos(
+		Pattern.create(
+			[[0], [1, 2]],
+			new Map([
+				[2, [bound(2, 1), bound(2, 0)]],
+				[0, [bound(1, 0, 1), free]],
+				[1, [bound(0, 0), free]],
+			]),
+		),
+	);
 	expect(made.map(({ kind }) => kind)).toEqual([
 		...["Agent", "PositiveInternalized", "Freed"],
 		...["Agent", "Linked", "Freed"],

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
-import { below, signatures } from "./site_graphs.ts";
+import * as Paths from "../core/site_graphs/paths.ts";
+import { add, below, signatures } from "./site_graphs.ts";
 
 const sigs = signatures("A(x{u p}, y, z)", "B(a)", "N()");
 
@@ -49,6 +51,16 @@ test("a site is missing, free or bound", () => {
 	expect(() => Edges.add_link(a, 1, b, 1, graph)).toThrow("no site 1");
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
 	expect(() => Edges.get_sort(7, graph)).toThrow("Agent 7 has no type");
+
+	Edges.remove_agent(b, graph);
+	const c = Edges.add_agent(9, sigs, 1, graph);
+	const others = Edges.all_agents_where((_, type) => type === 1, graph);
+	expect(
+		IntCollection.fold((id, ids) => [...ids, id], others, [] as number[]),
+	).toEqual([c]);
+	expect(Edges.debug_print(graph)).toBe(
+		"0: type 0 (0[?] 1[?] 2[?])\n9: type 1 (0[?])",
+	);
 });
 
 /** Components as a walk from every agent finds them, each named by its least agent. */
@@ -123,4 +135,38 @@ test("components stay right through random changes", () => {
 		});
 		expect(wrong).toEqual([]);
 	}
+});
+
+test("paths are the shortest, within the distance that is allowed", () => {
+	const graph = Edges.empty(true);
+	// a-b-c-d, closed to a ring by a-d through e, and f apart
+	const chain = "A(y[1], z[5]), A(x[1], y[2]), A(x[2], y[3]), A(x[3], z[4])";
+	const [a, b, c, d, e, f] = add(graph, sigs, `${chain}, A(x[4], z[5]), A()`);
+	const reached = (distance: number | undefined, x: number[], y: number[]) =>
+		Paths.are_connected(distance, graph, x, y)?.map(({ reached, left }) => [
+			left.agent.id,
+			reached.agent.id,
+		]);
+	expect(reached(undefined, [a], [c])).toEqual([
+		[b, c],
+		[a, b],
+	]);
+	expect(reached(1, [a], [c])).toBeUndefined();
+	expect(reached(0, [a], [b])).toEqual([[a, b]]);
+	expect(reached(undefined, [a], [f])).toBeUndefined();
+	expect(reached(undefined, [a], [a])).toBeUndefined();
+	expect(reached(1, [a, b], [b, d])).toBeUndefined();
+	expect(reached(1, [d, e], [a, d])).toEqual([[e, a]]);
+
+	const path = Paths.are_connected(2, graph, [a], [c]) ?? [];
+	expect(Paths.print_path(sigs, path)).toBe(
+		`/*${c}*/A.x-y /*${b}*/A.x-/*${a}*/A.y`,
+	);
+	expect(Paths.is_valid_path(path, graph)).toBe(true);
+	Edges.remove_link(a, 1, b, 0, graph);
+	expect(Paths.is_valid_path(path, graph)).toBe(false);
+	expect(reached(undefined, [a], [c])).toHaveLength(3);
+	expect(() => Edges.get_connected_component(0, Edges.empty(false))).toThrow(
+		"keeps no connected components",
+	);
 });

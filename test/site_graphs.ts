@@ -1,6 +1,7 @@
 /** Small makers for tests about agents and their bonds. */
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
+import * as Edges from "../core/site_graphs/edges.ts";
 import * as Signature from "../core/site_graphs/signature.ts";
 
 const named = <T>(declarations: [string, T][]): NamedDecls.t<T> =>
@@ -43,4 +44,29 @@ export function below(seed: number): (bound: number) => number {
 		state = (Math.imul(state, 1664525) + 1013904223) | 0;
 		return Math.floor(((state >>> 0) / 2 ** 32) * bound);
 	};
+}
+
+/** Adds the agents of a text like `A(x{1}[1]), A(y[1])`; states are numbers, other sites are free. */
+export function add(graph: Edges.t, sigs: Signature.s, text: string): number[] {
+	const ends = new Map<string, [id: number, site: number]>();
+	return [...text.matchAll(/(\w+)\(([^)]*)\)/g)].map(([, name, sites]) => {
+		const type = Signature.num_of_agent(Loc.annot_with_dummy(name), sigs);
+		const id = Edges.add_agent(undefined, sigs, type, graph);
+		Signature.get(sigs, type).decls.forEach(([site_name], site) => {
+			const state = Signature.default_internal_state(type, site, sigs);
+			if (state !== undefined) Edges.add_internal(id, site, state, graph);
+			Edges.add_free(id, site, graph);
+			const written = new RegExp(
+				`\\b${site_name}(?:{(\\d+)})?(?:\\[(\\d+)\\])?(?= |,|$)`,
+			).exec(sites);
+			if (written?.[1] !== undefined)
+				Edges.add_internal(id, site, Number(written[1]), graph);
+			const bond = written?.[2];
+			if (bond === undefined) return;
+			const other = ends.get(bond);
+			if (other === undefined) ends.set(bond, [id, site]);
+			else Edges.add_link(...other, id, site, graph);
+		});
+		return id;
+	});
 }

@@ -20,6 +20,10 @@ export const list = <T>(
 ): string =>
 	elements.length === 0 ? "" : elements.map(print).join(separator) + trailing;
 
+/** Parts that say nothing leave no blank. */
+export const words = (...parts: readonly string[]): string =>
+	parts.filter((part) => part !== "").join(space);
+
 export const option = <T>(
 	print: (value: T) => string,
 	value: T | undefined,

@@ -52,8 +52,9 @@ function check_unmodified(agent: Ast.agent): void {
 		if (site.kind === "Port") {
 			const { port_name, port_link_mod, port_int_mod } = site.port;
 			const range = Loc.range_of(port_name);
-			Malformed_rule.forbid_modification(range, port_link_mod);
-			Malformed_rule.forbid_modification(range, port_int_mod);
+			const where = "inside an agent beside an arrow";
+			Malformed_rule.forbid_modification(where, range, port_link_mod);
+			Malformed_rule.forbid_modification(where, range, port_int_mod);
 		}
 }
 
@@ -82,7 +83,7 @@ function pairs_by_place(
 			before.name[0] !== after.name[0]
 		)
 			throw new ExceptionDefn.Malformed_Decl(
-				`${title(after)} stands against ${title(before)} of the left-hand side`,
+				`On the right-hand side ${title(after)} stands in the place of ${title(before)}`,
 				range_of_agent(after),
 			);
 		return [before, after];

@@ -98,13 +98,14 @@ function length(
 
 /**
  * The counters of an agent that is found. An "at most" test looks at the hidden
- * twin of its counter, and every change is one of both.
+ * twin of its counter, and every change is one of both. `unchangeable` says where
+ * no change is allowed.
  */
 export function annotate_counters(
 	scope: Scope.t,
 	agent_type: number,
 	counters: written,
-	may_change: boolean,
+	unchangeable: string | undefined,
 ): readonly chain[] {
 	const chains: chain[] = [];
 	for (const [
@@ -112,50 +113,46 @@ export function annotate_counters(
 		{ counter_name, counter_test, counter_delta },
 	] of counters) {
 		const [delta, delta_range] = counter_delta;
-		if (delta !== 0 && !may_change)
-			Malformed_rule.forbid_modification(delta_range, delta);
+		if (delta !== 0 && unchangeable !== undefined)
+			Malformed_rule.forbid_modification(unchangeable, delta_range, delta);
 		const [test, range] = counter_test ?? [undefined, counter_name[1]];
-		const twin = Inverted_counters.twin(scope, agent_type, site);
 		if (test?.kind === "CVAR")
 			throw new ExceptionDefn.Malformed_Decl(
 				`The value of counter "${counter_name[0]}" can only be given a name in a rule of the model`,
 				range,
 			);
-		if (test?.kind === "CLTE") {
-			if (twin === undefined)
-				throw new ExceptionDefn.Malformed_Decl(
-					`The running model can't tell whether counter "${counter_name[0]}" is at most ${test.value}: it has no such test itself`,
-					range,
-				);
-			const value = twin.value(test.value);
-			chains.push(
-				tested_chain(
-					scope,
-					agent_type,
-					twin.site,
-					{ kind: "CGTE", value },
-					twin.delta(delta),
-					range,
-				),
+		const add = (site: number, test: test | undefined, delta: number) => {
+			if (test !== undefined || delta !== 0)
+				chains.push(tested_chain(scope, agent_type, site, test, delta, range));
+		};
+		const is_at_most = test?.kind === "CLTE";
+		const twin = Inverted_counters.twin(scope, agent_type, site);
+		if (is_at_most && twin === undefined)
+			throw new ExceptionDefn.Malformed_Decl(
+				`The running model can't tell whether counter "${counter_name[0]}" is at most ${test.value}: it has no such test itself`,
+				range,
 			);
-		} else if (test !== undefined || delta !== 0)
-			chains.push(tested_chain(scope, agent_type, site, test, delta, range));
-		if (delta === 0 || twin === undefined) continue;
-		const [other, change] =
-			test?.kind === "CLTE" ? [site, delta] : [twin.site, twin.delta(delta)];
-		chains.push(
-			tested_chain(scope, agent_type, other, undefined, change, range),
-		);
+		add(site, is_at_most ? undefined : test, delta);
+		if (twin !== undefined)
+			add(
+				twin.site,
+				is_at_most
+					? { kind: "CGTE", value: twin.value(test.value) }
+					: undefined,
+				twin.delta(delta),
+			);
 	}
 	return chains;
 }
+
+type test = Extract<Ast.counter_test, { readonly value: number }>;
 
 /** A counter that decreases has to be far enough above its minimum. */
 function tested_chain(
 	scope: Scope.t,
 	agent_type: number,
 	site: number,
-	test: Extract<Ast.counter_test, { readonly value: number }> | undefined,
+	test: test | undefined,
 	delta: number,
 	range: Loc.t,
 ): chain {
@@ -174,6 +171,7 @@ function tested_chain(
 			`The rule would move the ${title} from ${value} to ${value + delta}, beyond its bounds`,
 			range,
 		);
+	length(declared, min + Math.abs(delta), range);
 	const units = length(declared, value, range);
 	return { site, units, is_exact, delta, range };
 }
@@ -190,7 +188,12 @@ export function annotate_created_counters(
 		{ counter_name, counter_test, counter_delta },
 	] of counters) {
 		const [delta, delta_range] = counter_delta;
-		if (delta !== 0) Malformed_rule.forbid_modification(delta_range, delta);
+		if (delta !== 0)
+			Malformed_rule.forbid_modification(
+				"in an agent that is created",
+				delta_range,
+				delta,
+			);
 		if (counter_test?.[0].kind !== "CEQ")
 			Malformed_rule.raise_not_enough_specified(
 				"counter",

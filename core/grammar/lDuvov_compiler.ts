@@ -7,6 +7,7 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
@@ -72,11 +73,13 @@ export type overwrites = readonly (readonly [name: string, value: Nbr.t])[];
 
 // Whole models
 
+/** `debug` gets the rules as they are once each counter has its value. */
 export function compil_of_ast(
 	warn: Scope.warning,
 	syntax_version: Ast.syntax_version,
 	overwrites: overwrites,
 	compil: Ast.parsing_compil,
+	debug?: (text: string) => void,
 ): compiled {
 	const reading = { warn, syntax_version };
 	const variables = overwrite(overwrites, compil.variables);
@@ -85,9 +88,10 @@ export function compil_of_ast(
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
 		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
+	debug?.(rules.map(Rule_compiler.print).join(Pp.line_break));
 
 	const needed = Inverted_counters.collect(
-		mixtures(reading, compil, variables, rules),
+		all_mixtures(reading, compil, variables, rules),
 	);
 	const tokens = NamedDecls.create(
 		compil.tokens.map((name) => [name, undefined]),
@@ -157,51 +161,46 @@ function overwrite(
 }
 
 /** Every mixture that may test or change a counter. */
-function* mixtures(
+function all_mixtures(
 	reading: Pick<Scope.t, "warn" | "syntax_version">,
 	compil: Ast.parsing_compil,
 	variables: readonly variable[],
 	rules: readonly Rule_compiler.one_way_rule[],
-): Generator<Ast.mixture> {
-	const exprs: Alg_expr.annoted_either<Ast.mixture, string>[] = [
-		...variables.map(([, definition]) => definition),
-		...compil.observables,
-		...compil.init.map(({ quantity }) => quantity),
-	];
-	const add_change = (change: Rule_compiler.change): Ast.mixture => {
-		exprs.push(...change.delta_tokens.map(([amount]) => amount));
-		return change.mixture;
+): readonly Ast.mixture[] {
+	const found: Ast.mixture[] = [];
+	const in_expr = <expr extends Alg_expr.annoted_either<Ast.mixture, string>>(
+		expr: expr,
+	): expr => {
+		for (const mixture of Alg_expr.extract_cc(expr)) found.push(mixture);
+		return expr;
 	};
-	for (const rule of rules) yield add_change(rule);
+	const in_change = ({ mixture, delta_tokens }: Rule_compiler.change) => {
+		found.push(mixture);
+		for (const [amount] of delta_tokens) in_expr(amount);
+	};
+	for (const rule of rules) in_change(rule);
+	for (const [, definition] of variables) in_expr(definition);
+	for (const observable of compil.observables) in_expr(observable);
+	for (const { quantity } of compil.init) in_expr(quantity);
 	const silent = { ...reading, warn: () => {} };
-	for (const [{ effect, condition, repeat }] of compil.perturbations) {
-		if (condition) exprs.push(condition);
-		if (repeat) exprs.push(repeat);
-		const met: Ast.mixture[] = [];
-		const note_expr = (expr: Loc.annoted<Ast.alg_expr>) => {
-			exprs.push(expr);
-			return expr;
-		};
-		const note_mixture = (mixture: Ast.mixture) => {
-			met.push(mixture);
+	const in_effect: translation<Ast.mixture, string, Ast.rule> = {
+		expr: in_expr,
+		mixture: (mixture) => {
+			found.push(mixture);
 			return mixture;
-		};
-		for (const one of effect)
-			map_effect(
-				{
-					expr: note_expr,
-					mixture: note_mixture,
-					rule: ({ rewrite }) =>
-						met.push(
-							add_change(Rule_compiler.change_of_rewrite(silent, rewrite)),
-						),
-					variable: ([name]) => name,
-				},
-				one,
-			);
-		yield* met;
+		},
+		rule: (rule) => {
+			in_change(Rule_compiler.change_of_rewrite(silent, rule.rewrite));
+			return rule;
+		},
+		variable: Loc.value,
+	};
+	for (const [{ effect, condition, repeat }] of compil.perturbations) {
+		for (const one of effect) map_effect(in_effect, one);
+		if (condition) in_expr(condition);
+		if (repeat) in_expr(repeat);
 	}
-	for (const expr of exprs) yield* Alg_expr.extract_cc(expr);
+	return found;
 }
 
 // Interventions

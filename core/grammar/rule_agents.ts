@@ -172,8 +172,19 @@ function annotate_found_agent(
 					: "Any_state",
 		}),
 	);
+	const unchangeable = is_erased
+		? "in an agent that is removed"
+		: reading.is_rule
+			? undefined
+			: "in a pattern";
 	for (const [site, port] of numbered.ports) {
-		forbid_changes(reading, is_erased, port);
+		// A removed agent may still say that its bond breaks.
+		const breaks = is_erased && port.port_link_mod?.kind === "Free";
+		if (unchangeable !== undefined)
+			forbid_changes(
+				unchangeable,
+				breaks ? { ...port, port_link_mod: undefined } : port,
+			);
 		ra_ints[site] = tested_state(numbered, site, port, ra_ints[site]);
 		scan_link(reading, numbered, site, port, ra_ports);
 	}
@@ -189,22 +200,15 @@ function annotate_found_agent(
 			reading.scope,
 			agent_type,
 			numbered.counters,
-			reading.is_rule && !is_erased,
+			unchangeable,
 		),
 	};
 }
 
-/** A removed agent may still say that its bond breaks. */
-function forbid_changes(
-	{ is_rule }: reading,
-	is_erased: boolean,
-	{ port_name, port_int_mod, port_link_mod }: Ast.port,
-): void {
-	if (is_rule && !is_erased) return;
-	const [, range] = port_name;
-	if (!is_rule || port_link_mod?.kind === "Bind")
-		Malformed_rule.forbid_modification(range, port_link_mod);
-	Malformed_rule.forbid_modification(range, port_int_mod);
+function forbid_changes(where: string, port: Ast.port): void {
+	const [, range] = port.port_name;
+	Malformed_rule.forbid_modification(where, range, port.port_link_mod);
+	Malformed_rule.forbid_modification(where, range, port.port_int_mod);
 }
 
 function tested_state(
@@ -309,8 +313,7 @@ function annotate_created_agent(
 	);
 	for (const [site, port] of numbered.ports) {
 		const { port_name, port_int, port_link } = port;
-		Malformed_rule.forbid_modification(port_name[1], port.port_link_mod);
-		Malformed_rule.forbid_modification(port_name[1], port.port_int_mod);
+		forbid_changes("in an agent that is created", port);
 		const unclear = (status: "internal" | "linking"): never =>
 			Malformed_rule.raise_not_enough_specified(
 				status,

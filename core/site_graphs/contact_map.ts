@@ -2,8 +2,14 @@
  * For every site of every agent type: the states that it can take in the model
  * and the sites that it can be bound to.
  */
-import type * as Mods from "../dataStructures/mods.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as Json from "../dataStructures/json.ts";
+import type * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Mods from "../dataStructures/mods.ts";
+import * as Pp from "../dataStructures/pp.ts";
 import type * as SetMap from "../dataStructures/setMap.ts";
+import * as Signature from "./signature.ts";
 
 export type site = {
 	readonly states: SetMap.set<number>;
@@ -17,3 +23,147 @@ export type site = {
  * identity whether a bond was new.
  */
 export type t = site[][];
+
+const States = Mods.IntSetMap.Set;
+const Partners = Mods.Int2SetMap.Set;
+
+/**
+ * The declarations of the agents, one a line. The agents and sites behind counters
+ * are hidden, unless `no_counters` asks to see them as if they were any others.
+ */
+export function print_duvov(
+	no_counters: boolean,
+	sigs: Signature.s,
+	contact_map: t,
+): string {
+	const print_site = (agent: number, site: number): string[] => {
+		const name = Signature.print_site(sigs, agent, site);
+		if (!no_counters) {
+			if (Signature.is_inverted_counter(name)) return [];
+			if (Signature.site_is_counter(sigs, agent, site))
+				return [name + Signature.print_counter(sigs, agent, site)];
+		}
+		const { states, partners } = contact_map[agent][site];
+		const state_names = States.elements(states).map((state) =>
+			Signature.print_internal_state(sigs, agent, site, state),
+		);
+		const partner_names = Partners.elements(partners).map(
+			([agent, site]) =>
+				Signature.print_site(sigs, agent, site) +
+				Marks.link.of +
+				Signature.print_agent(sigs, agent),
+		);
+		return [
+			name +
+				within_unless_empty(Marks.in_state, state_names) +
+				within_unless_empty(Marks.in_link, partner_names),
+		];
+	};
+	return contact_map
+		.flatMap((sites, agent) => {
+			if (!no_counters && Signature.is_counter_agent(sigs, agent)) return [];
+			const printed = sites.flatMap((_, site) => print_site(agent, site));
+			return (
+				`${Marks.statement.agent} ${Signature.print_agent(sigs, agent)}` +
+				Marks.within(Marks.sites, printed.join(Pp.comma))
+			);
+		})
+		.join(Pp.line_break);
+}
+
+const within_unless_empty = (
+	brackets: Marks.brackets,
+	names: readonly string[],
+): string =>
+	names.length === 0 ? "" : Marks.within(brackets, names.join(Pp.space));
+
+// Cycles
+
+type end = Mods.pair<number>;
+type edge = readonly [from: end, to: end];
+
+/**
+ * The ways along bonds that lead from an agent type back to itself, each found
+ * once: `A.x-y.B.z-t.`
+ */
+export function print_cycles(sigs: Signature.s, contact_map: t): string {
+	const known = new Set<number>();
+	const cycles: (readonly edge[])[] = [];
+	const path: edge[] = [];
+	const walk = (agent: number, arrival: number): void => {
+		if (known.has(agent)) {
+			const first = path.findLastIndex(([[from]]) => from === agent);
+			if (first !== -1 && path[first][0][1] < arrival)
+				cycles.push(path.slice(first));
+			return;
+		}
+		known.add(agent);
+		for (const [site, { partners }] of contact_map[agent].entries()) {
+			if (site === arrival) continue;
+			for (const partner of Partners.elements(partners)) {
+				path.push([[agent, site], partner]);
+				walk(...partner);
+				path.pop();
+			}
+		}
+	};
+	for (let agent = contact_map.length - 1; agent >= 0; agent--)
+		if (!known.has(agent)) walk(agent, -1);
+	const print_edge = ([[agent, site], partner]: edge): string =>
+		Signature.print_agent(sigs, agent) +
+		`.${Signature.print_site(sigs, agent, site)}` +
+		`-${Signature.print_site(sigs, ...partner)}.`;
+	return cycles
+		.reverse()
+		.map((cycle) => cycle.map(print_edge).join(""))
+		.join(Pp.space);
+}
+
+// JSON
+
+function expect_list(json: Json.t, error_msg: string): readonly Json.t[] {
+	if (!Json.is_list(json)) throw new Json.Type_error(error_msg, json);
+	return json;
+}
+
+function expect_int(json: Json.t, error_msg: string, whole = json): number {
+	if (typeof json !== "number") throw new Json.Type_error(error_msg, whole);
+	return json;
+}
+
+/** For every site a list of its states and one of its partners. */
+export const codec: JsonUtil.codec<t> = {
+	to_json: (contact_map) =>
+		contact_map.map((sites) =>
+			sites.map(({ states, partners }) => [
+				States.elements(states),
+				Partners.elements(partners),
+			]),
+		),
+	of_json: (json) =>
+		expect_list(json, "Not a correct contact map").map((sites) =>
+			expect_list(sites, "bla4").map((site) => {
+				const lists = expect_list(site, "bla3");
+				const [states, partners] = lists;
+				if (lists.length !== 2 || !lists.every(Json.is_list))
+					throw new Failure.Not_found();
+				return {
+					states: expect_list(states, "bla1").reduce<site["states"]>(
+						(set, state) => States.add(expect_int(state, "bla1"), set),
+						States.empty,
+					),
+					partners: expect_list(partners, "bla2").reduce<site["partners"]>(
+						(set, partner) => {
+							const pair = expect_list(partner, "bla2");
+							if (pair.length !== 2) throw new Json.Type_error("bla2", partner);
+							const [agent, site] = pair.map((id) =>
+								expect_int(id, "bla2", partner),
+							);
+							return Partners.add([agent, site], set);
+						},
+						Partners.empty,
+					),
+				};
+			}),
+		),
+};

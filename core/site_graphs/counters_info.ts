@@ -136,7 +136,7 @@ export function print_duvov(
 		);
 		agents.push(
 			Signature.print_agent(sigs, agent) +
-				Marks.within(Marks.sites, printed.join(Pp.space)),
+				Marks.within(Marks.sites, printed.join(Pp.comma)),
 		);
 	});
 	return agents.join(Pp.space);

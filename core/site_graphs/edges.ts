@@ -8,6 +8,7 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
+import * as IntCollection from "../dataStructures/intCollection.ts";
 import type * as Agent from "./agent.ts";
 import * as Components from "./components.ts";
 import type * as Signature from "./signature.ts";
@@ -143,6 +144,19 @@ export function get_sort(id: number, graph: t): number {
 	const type = Site_tables.sort(graph, id);
 	if (!(type >= 0)) throw new Failure.Failure(`Agent ${id} has no type`);
 	return type;
+}
+
+export function all_agents_where(
+	holds: (id: number, type: number) => boolean,
+	graph: t,
+): IntCollection.t {
+	const agents = IntCollection.create(0);
+	for (let id = 0; id < graph.next_id; id++) {
+		const type = Site_tables.sort(graph, id);
+		if (type !== Site_tables.nobody && holds(id, type))
+			IntCollection.add(id, agents);
+	}
+	return agents;
 }
 
 // Connected components
@@ -298,4 +312,31 @@ export function remove_link(
 	return graph.components === undefined
 		? no_component
 		: Components.split(graph.components, graph, graph.visits, id1, id2);
+}
+
+// Text
+
+/** One agent a line, all in numbers: `4: type 1 (0{2}[7.0] 1[?] 2)`, where 1 is missing. */
+export function debug_print(graph: t): string {
+	const lines: string[] = [];
+	for (let id = 0; id < graph.next_id; id++) {
+		const type = Site_tables.sort(graph, id);
+		if (type === Site_tables.nobody) continue;
+		const sites: string[] = [];
+		for (let site = 0; site < Site_tables.arity(graph, id); site++) {
+			const state = Site_tables.state(graph, id, site);
+			const partner = Site_tables.partner(graph, id, site);
+			const bond =
+				partner === Site_tables.missing
+					? "[?]"
+					: partner === Site_tables.free
+						? ""
+						: `[${partner}.${Site_tables.partner_site(graph, id, site)}]`;
+			sites.push(
+				`${site}${state === Site_tables.no_state ? "" : `{${state}}`}${bond}`,
+			);
+		}
+		lines.push(`${id}: type ${type} (${sites.join(" ")})`);
+	}
+	return lines.join("\n");
 }

@@ -3,7 +3,15 @@
  * of their sites what is known about it. Every pattern of a model is stored once,
  * whichever way it was written.
  */
-import type * as Navigation from "./navigation.ts";
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Renaming from "../dataStructures/renaming.ts";
+import * as Tools from "../dataStructures/tools.ts";
+import type * as Agent from "./agent.ts";
+import * as Navigation from "./navigation.ts";
+import * as Signature from "./signature.ts";
 
 /** The place of a pattern in its environment. Equal patterns have one place. */
 export type id = number;
@@ -21,6 +29,8 @@ export type cc = {
 	readonly nodes_by_type: readonly (readonly number[])[];
 	/** By node, then by site. */
 	readonly nodes: ReadonlyMap<number, readonly site[]>;
+	/** The agent type of every node. */
+	readonly types: ReadonlyMap<number, number>;
 	/** A walk that reaches every node from the root. */
 	readonly reconstruction_nav: Navigation.t;
 };
@@ -28,3 +38,327 @@ export type cc = {
 /** How much patterns that have something in common are shared. */
 export type sharing_level =
 	"No_sharing" | "Compatible_patterns" | "Max_sharing";
+
+export const sharing_level_codec: JsonUtil.codec<sharing_level> =
+	JsonUtil.enumeration("Incorrect sharing level", {
+		No_sharing: "no_sharing",
+		Compatible_patterns: "compatible_patterns",
+		Max_sharing: "max_sharing",
+	});
+
+export const unspecified: link = { kind: "Unspecified" };
+export const free: link = { kind: "Free" };
+
+/** A site of which nothing is said. */
+export const any_site: site = { link: unspecified, state: -1 };
+
+export function create(
+	nodes_by_type: cc["nodes_by_type"],
+	nodes: cc["nodes"],
+): cc {
+	const types = new Map<number, number>();
+	nodes_by_type.forEach((of_type, type) => {
+		for (const node of of_type) types.set(node, type);
+	});
+	const content = { nodes_by_type, nodes, types };
+	return { ...content, reconstruction_nav: navigation(content, false) };
+}
+
+export const already_specified = (
+	sigs: Signature.s,
+	{ id, type }: Agent.t,
+	site: number,
+): ExceptionDefn.Malformed_Decl =>
+	new ExceptionDefn.Malformed_Decl(
+		`Site "${Signature.print_site(sigs, type, site)}" of agent ` +
+			`${Signature.print_agent(sigs, type)} (${id}) is already specified`,
+		Loc.dummy,
+	);
+
+// Nodes
+
+export const size_of_cc = (cc: cc): number => cc.nodes.size;
+
+export function find_ty({ types }: cc, node: number): number {
+	const type = types.get(node);
+	Failure.assert(type !== undefined, `Node ${node} has no type`);
+	return type;
+}
+
+/** Where every walk over the pattern begins; nothing for the empty pattern. */
+export function find_root({
+	nodes_by_type,
+}: Pick<cc, "nodes_by_type">): Agent.t | undefined {
+	const type = nodes_by_type.findIndex((nodes) => nodes.length > 0);
+	return type === -1 ? undefined : { id: nodes_by_type[type][0], type };
+}
+
+/** A node to which no bond leads from the root; nothing where all hang together. */
+export function unreachable(cc: cc): Agent.t | undefined {
+	const reached = new Set([find_root(cc)?.id]);
+	for (const { arrow } of cc.reconstruction_nav)
+		if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh")
+			reached.add(arrow.port.source.agent.id);
+	for (const [type, nodes] of cc.nodes_by_type.entries())
+		for (const id of nodes) if (!reached.has(id)) return { id, type };
+	return undefined;
+}
+
+export function fold_by_type<Acc>(
+	f: (node: number, type: number, sites: readonly site[], acc: Acc) => Acc,
+	{ nodes_by_type, nodes }: cc,
+	start: Acc,
+): Acc {
+	let acc = start;
+	nodes_by_type.forEach((of_type, type) => {
+		for (const node of of_type) acc = f(node, type, nodes.get(node) ?? [], acc);
+	});
+	return acc;
+}
+
+// What tells patterns apart quickly
+
+/** Each bond is seen from both of its ends; this is the one that counts. */
+export const is_first_end = (
+	node: number,
+	site: number,
+	link: { readonly node: number; readonly site: number },
+): boolean => node < link.node || (node === link.node && site < link.site);
+
+/** Equal for equal patterns, and rarely for others. */
+export function coarse_hash({ nodes_by_type, nodes }: cc): number {
+	let facts = 0;
+	for (const [node, sites] of nodes)
+		sites.forEach(({ link, state }, site) => {
+			if (state >= 0) facts += Tools.pow(site + 1, state + 1);
+			if (link.kind === "Free") facts += 3 + 3 * site;
+			else if (link.kind === "Bound" && is_first_end(node, site, link))
+				facts += Math.imul(
+					7,
+					Tools.pow(
+						1 + Math.min(site, link.site),
+						1 + Math.max(site, link.site),
+					),
+				);
+			facts |= 0;
+		});
+	return nodes_by_type.reduceRight(
+		(hash, of_type) => (of_type.length + Math.imul(29, hash)) | 0,
+		facts,
+	);
+}
+
+/** How many things the pattern says: states, free sites and bonds. */
+export function weight({ nodes }: cc): number {
+	let facts = 0;
+	for (const [node, sites] of nodes)
+		sites.forEach(({ link, state }, site) => {
+			if (state >= 0) facts++;
+			if (
+				link.kind === "Free" ||
+				(link.kind === "Bound" && is_first_end(node, site, link))
+			)
+				facts++;
+		});
+	return facts;
+}
+
+// One pattern laid over another
+
+/**
+ * What is asked of two nodes that lie on each other. `equal`: they say the same;
+ * `within`: the second says all that the first says; `compatible`: they do not
+ * contradict each other.
+ */
+export type agreement = "equal" | "within" | "compatible";
+
+/** Where two patterns contradict each other. */
+export type conflict = {
+	readonly nodes: readonly [number, number];
+	readonly site: number;
+};
+
+/** Pairs of nodes that are still to be tried, in increasing order. */
+export type candidates = Set<number>;
+
+const pair_key = (x: number, y: number): number => x * 0x4000000 + y;
+
+/** Every node of the one pattern with every node of its type of the other. */
+export function potential_pairing(
+	sigs: Signature.s,
+	a: cc["nodes_by_type"],
+	b: cc["nodes_by_type"],
+): candidates {
+	if (a.length !== b.length)
+		throw new Failure.Invalid_argument(
+			"Pattern.potential_pairing: patterns over different signatures",
+		);
+	const keys: number[] = [];
+	a.forEach((nodes, type) => {
+		if (Signature.is_counter_agent(sigs, type)) return;
+		for (const x of nodes) for (const y of b[type]) keys.push(pair_key(x, y));
+	});
+	return new Set(keys.sort((first, second) => first - second));
+}
+
+/** The next pair to begin with; whoever visits a pair removes it. */
+export function choose(
+	candidates: candidates,
+): readonly [number, number] | undefined {
+	for (const key of candidates) {
+		const y = key % 0x4000000;
+		return [(key - y) / 0x4000000, y];
+	}
+	return undefined;
+}
+
+export const visit = (candidates: candidates, x: number, y: number): boolean =>
+	candidates.delete(pair_key(x, y));
+
+/**
+ * Lays pattern `a` over pattern `b` from one pair of nodes on, along the bonds
+ * that both have. Gives the nodes of `b` under those of `a`, or what was in the
+ * way.
+ */
+export function are_compatible(
+	agreement: agreement,
+	x: number,
+	a: cc,
+	y: number,
+	b: cc,
+	candidates?: candidates,
+): { readonly renaming?: Renaming.t; readonly conflict?: conflict } {
+	const renaming = Renaming.empty();
+	const pairs: [number, number][] = [];
+	const join = (x: number, y: number): boolean => {
+		if (Renaming.mem(x, renaming)) return Renaming.apply(renaming, x) === y;
+		if (candidates !== undefined) visit(candidates, x, y);
+		pairs.push([x, y]);
+		return Renaming.imperative_add(x, y, renaming);
+	};
+	join(x, y);
+	for (let next = 0; next < pairs.length; next++) {
+		const [x, y] = pairs[next];
+		const of_a = a.nodes.get(x) ?? [];
+		const of_b = b.nodes.get(y) ?? [];
+		for (let site = 0; site < of_a.length; site++) {
+			const first = of_a[site];
+			const second = of_b[site];
+			const links =
+				first.link.kind === "Bound" && second.link.kind === "Bound"
+					? first.link.site === second.link.site &&
+						find_ty(a, first.link.node) === find_ty(b, second.link.node) &&
+						join(first.link.node, second.link.node)
+					: first.link.kind === second.link.kind ||
+						(agreement !== "equal" && first.link.kind === "Unspecified") ||
+						(agreement === "compatible" && second.link.kind === "Unspecified");
+			const states =
+				first.state === second.state ||
+				(agreement !== "equal" && first.state < 0) ||
+				(agreement === "compatible" && second.state < 0);
+			if (!links || !states) return { conflict: { nodes: [x, y], site } };
+		}
+	}
+	return { renaming };
+}
+
+/** The nodes of `b` under those of the same pattern `a`. */
+export function equal(a: cc, b: cc): Renaming.t | undefined {
+	const rarest = Tools.array_min_equal_not_null(
+		a.nodes_by_type,
+		b.nodes_by_type,
+	);
+	if (rarest === undefined) return undefined;
+	const [[x], partners] = rarest;
+	if (x === undefined) return Renaming.empty();
+	for (const y of partners) {
+		const { renaming } = are_compatible("equal", x, a, y, b);
+		if (renaming !== undefined) return renaming;
+	}
+	return undefined;
+}
+
+/** All the ways to lay the pattern over itself. */
+export function automorphisms(a: cc): readonly Renaming.t[] {
+	const [, rarest] = a.nodes_by_type
+		.map((nodes) => [nodes.length, nodes] as const)
+		.reduce(Tools.min_pos_int_not_zero, [0, []]);
+	if (rarest.length === 0) return [Renaming.empty()];
+	return rarest.flatMap(
+		(y) => are_compatible("equal", rarest[0], a, y, a).renaming ?? [],
+	);
+}
+
+/** The ways to lay `a` over `b` without a contradiction. */
+export function matchings(
+	sigs: Signature.s,
+	a: cc,
+	b: cc,
+): readonly Renaming.t[] {
+	const found: Renaming.t[] = [];
+	const candidates = potential_pairing(sigs, a.nodes_by_type, b.nodes_by_type);
+	for (;;) {
+		const pair = choose(candidates);
+		if (pair === undefined) return found;
+		const [x, y] = pair;
+		const { renaming } = are_compatible("compatible", x, a, y, b, candidates);
+		if (renaming !== undefined) found.push(renaming);
+	}
+}
+
+/** The places where `b` says all that `a` says. */
+export function embeddings(a: cc, b: cc): readonly Renaming.t[] {
+	const root = find_root(a);
+	if (root === undefined) return [Renaming.empty()];
+	return b.nodes_by_type[root.type].flatMap(
+		(y) => are_compatible("within", root.id, a, y, b).renaming ?? [],
+	);
+}
+
+// Walks
+
+/**
+ * A walk over the pattern, depth first from its root. The short one has the first
+ * thing said about the root and then only the bonds that lead to new nodes; the
+ * full one checks everything once.
+ */
+export function navigation(
+	content: Omit<cc, "reconstruction_nav">,
+	full: boolean,
+): Navigation.t {
+	const { nodes, types } = content;
+	const steps: Navigation.step[] = [];
+	const root = find_root(content);
+	if (root === undefined) return steps;
+	const stack = [root.id];
+	const met = new Set(stack);
+	const finished = new Set<number>();
+	for (;;) {
+		const node = stack.pop();
+		if (node === undefined) return steps;
+		(nodes.get(node) ?? []).forEach(({ link, state }, site) => {
+			const step = (arrow: Navigation.arrow): void => {
+				const source =
+					steps.length === 0
+						? Navigation.fresh(root)
+						: Navigation.existing(node);
+				steps.push({ port: { source, site }, arrow });
+			};
+			const wanted = (): boolean => full || steps.length === 0;
+			if (state >= 0 && wanted()) step({ kind: "ToInternal", state });
+			if (link.kind === "Free" && wanted()) step({ kind: "ToNothing" });
+			if (link.kind !== "Bound" || finished.has(link.node)) return;
+			const { node: id, site: partner_site } = link;
+			if (!met.has(id)) {
+				met.add(id);
+				stack.push(id);
+				const source = Navigation.fresh({ id, type: types.get(id) ?? -1 });
+				step({ kind: "ToNode", port: { source, site: partner_site } });
+			} else if (wanted() && (id !== node || site < partner_site)) {
+				const source = Navigation.existing(id);
+				step({ kind: "ToNode", port: { source, site: partner_site } });
+			}
+		});
+		finished.add(node);
+	}
+}

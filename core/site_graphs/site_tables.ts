@@ -120,6 +120,7 @@ export function add(
 	const { sites } = tables;
 	for (const end = place + 3 * arity; place < end; place += 3) {
 		sites[place] = missing;
+		sites[place + 1] = 0;
 		sites[place + 2] = no_state;
 	}
 }

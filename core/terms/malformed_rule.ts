@@ -45,7 +45,7 @@ export function raise_counter_misused(
 	[site_name, range]: Loc.annoted<string>,
 ): never {
 	refuse(
-		`Site "${site_name}" of agent "${agent_name}" occurs both as a port and as a counter`,
+		`Site "${site_name}" of agent "${agent_name}" is declared and used differently: as a counter here, as a port there`,
 		range,
 	);
 }
@@ -72,11 +72,12 @@ export function raise_link_should_be_removed(
 	);
 }
 
-/** Nothing may change where an agent is only described. */
+/** `where` ends the message: "in a pattern". */
 export function forbid_modification(
+	where: string,
 	range: Loc.t,
 	modification: unknown | undefined,
 ): void {
 	if (modification !== undefined)
-		refuse("A modification is forbidden here", range);
+		refuse(`Nothing can be changed ${where}`, range);
 }

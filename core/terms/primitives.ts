@@ -2,6 +2,7 @@
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Instantiation_codec from "../site_graphs/instantiation_codec.ts";
 import * as Matching_agent from "../site_graphs/matching_agent.ts";
@@ -12,6 +13,17 @@ import * as Transformation from "./transformation.ts";
 
 /** A sum over combinations of patterns. */
 export type pattern_count = readonly (readonly Pattern.id[])[];
+
+export const equal_pattern_counts = (
+	a: pattern_count,
+	b: pattern_count,
+): boolean =>
+	a.length === b.length &&
+	a.every(
+		(patterns, i) =>
+			patterns.length === b[i].length &&
+			patterns.every((pattern, j) => pattern === b[i][j]),
+	);
 
 export type alg_expr = Alg_expr.t<pattern_count, number>;
 export type bool_expr = Alg_expr.bool<pattern_count, number>;
@@ -91,6 +103,24 @@ export const map_expr_print = (f: map_expr, pieces: print_expr): print_expr =>
 	pieces.map((piece) =>
 		piece.kind === "Expr_piece" ? { ...piece, expr: f(piece.expr) } : piece,
 	);
+
+/** `"snap"`, or `("snap-" . [E] . ".json")` */
+export function print_print_expr<mix, id>(
+	print_expr: (expr: Alg_expr.t<mix, id>) => string,
+	pieces: readonly print_piece<mix, id>[],
+): string {
+	const texts = pieces.map((piece) =>
+		piece.kind === "Text_piece"
+			? Marks.within(Marks.text, Loc.value(piece.text))
+			: print_expr(Loc.value(piece.expr)),
+	);
+	return pieces.every(({ kind }) => kind === "Text_piece") && texts.length < 2
+		? texts.join("")
+		: Marks.within(
+				Marks.in_expression,
+				texts.join(` ${Marks.between_pieces} `),
+			);
+}
 
 /** Every pattern that the expression counts, in no particular order. */
 export const extract_connected_components = (

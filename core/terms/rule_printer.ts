@@ -178,7 +178,10 @@ function counter_texts(
 
 /** How one notation writes a site. */
 type site_texts = {
-	readonly state: (state: LDuvov.rule_internal, site: number) => string;
+	readonly state: (
+		state: LDuvov.rule_internal,
+		state_name: (state: number) => string,
+	) => string;
 	readonly link: (port: LDuvov.port) => string;
 	readonly counter: (texts: counter_texts) => string;
 };
@@ -208,9 +211,11 @@ function print_agent(
 		}
 		const state = agent.ra_ints[site];
 		if (says_nothing(port, state)) return;
+		const state_name = (state: number) =>
+			Signature.print_internal_state(signatures, agent.ra_type, site, state);
 		sites.push(
 			name +
-				bracketed(Marks.in_state, texts.state(state, site)) +
+				bracketed(Marks.in_state, texts.state(state, state_name)) +
 				bracketed(Marks.in_link, texts.link(port)),
 		);
 	});
@@ -220,13 +225,35 @@ function print_agent(
 	);
 }
 
+const is_left_alone = ({ switching }: LDuvov.port): boolean =>
+	switching.kind === "Maintained" || switching.kind === "Erased";
+
 const says_nothing = (
-	{ link: [link], switching }: LDuvov.port,
+	port: LDuvov.port,
 	state: LDuvov.rule_internal,
 ): boolean =>
-	link.kind === "ANY" &&
-	(switching.kind === "Maintained" || switching.kind === "Erased") &&
+	port.link[0].kind === "ANY" &&
+	is_left_alone(port) &&
 	(state.kind === "Any_state" || state.kind === "Any_erased");
+
+/** What the rule finds at a site; "any" only where it changes. */
+const print_tested_link = (
+	sigs: Signature.s,
+	link_types: boolean,
+	port: LDuvov.port,
+): string =>
+	port.link[0].kind === "ANY" && is_left_alone(port)
+		? ""
+		: print_rule_link(sigs, link_types, port.link[0]);
+
+const print_tested_state = (
+	state: LDuvov.rule_internal,
+	state_name: (state: number) => string,
+): string => {
+	const from = LDuvov.tested_state(state);
+	if (from !== undefined) return state_name(from);
+	return state.kind === "Any_changed" ? Marks.any_state : "";
+};
 
 const is_shown = (
 	{ signatures, no_counters }: vocabulary,
@@ -246,25 +273,17 @@ export function print_rule_mixture(
 	return mixture
 		.filter(({ ra_type }) => is_shown(vocabulary, ra_type))
 		.map((agent) => {
-			const state_name = (site: number, state: number) =>
-				Signature.print_internal_state(signatures, agent.ra_type, site, state);
 			const text = print_agent(vocabulary, agent, read, {
-				state: (state, site) => {
-					if (state.kind === "Any_state" || state.kind === "Any_erased")
-						return "";
-					const from = LDuvov.tested_state(state);
-					const tested =
-						from === undefined ? Marks.any_state : state_name(site, from);
-					return "to" in state && state.to !== from
-						? tested + Marks.becomes + state_name(site, state.to)
+				state: (state, state_name) => {
+					const tested = print_tested_state(state, state_name);
+					return "to" in state && state.to !== LDuvov.tested_state(state)
+						? tested + Marks.becomes + state_name(state.to)
 						: tested;
 				},
-				link: ({ link: [link], switching }) => {
-					const unchanged =
-						switching.kind === "Maintained" || switching.kind === "Erased";
-					if (link.kind === "ANY" && unchanged) return "";
-					const tested = print_rule_link(signatures, link_types, link);
-					if (unchanged) return tested;
+				link: (port) => {
+					const tested = print_tested_link(signatures, link_types, port);
+					if (is_left_alone(port)) return tested;
+					const { switching } = port;
 					const new_link =
 						switching.kind === "Linked" ? switching.bond : Marks.link.free;
 					return tested + Marks.becomes + new_link;
@@ -285,25 +304,10 @@ function print_sides(vocabulary: vocabulary, rule: LDuvov.rule): string {
 		is_shown(vocabulary, ra_type),
 	);
 	const created = rule.created.filter(({ type }) => is_shown(vocabulary, type));
-	const state_name = (agent_type: number, site: number, state: number) =>
-		Signature.print_internal_state(signatures, agent_type, site, state);
-	const is_open = ({ link: [link], switching }: LDuvov.port) =>
-		link.kind === "ANY" &&
-		(switching.kind === "Maintained" || switching.kind === "Erased");
-	const print_tested = (port: LDuvov.port) =>
-		is_open(port) ? "" : print_rule_link(signatures, false, port.link[0]);
-
 	const left = agents.map((agent) =>
 		print_agent(vocabulary, agent, read, {
-			state: (state, site) => {
-				if (state.kind === "Any_state" || state.kind === "Any_erased")
-					return "";
-				const from = LDuvov.tested_state(state);
-				return from === undefined
-					? Marks.any_state
-					: state_name(agent.ra_type, site, from);
-			},
-			link: print_tested,
+			state: print_tested_state,
+			link: (port) => print_tested_link(signatures, false, port),
 			counter: ({ test }) => test,
 		}),
 	);
@@ -312,15 +316,15 @@ function print_sides(vocabulary: vocabulary, rule: LDuvov.rule): string {
 		agent.ra_erased
 			? Marks.agent.absent
 			: print_agent(vocabulary, agent, read, {
-					state: (state, site) =>
-						"to" in state ? state_name(agent.ra_type, site, state.to) : "",
+					state: (state, state_name) =>
+						"to" in state ? state_name(state.to) : "",
 					link: (port) => {
 						const { link, switching } = port;
 						if (switching.kind === "Linked") return String(switching.bond);
 						if (switching.kind === "Freed") return Marks.link.free;
 						return link[0].kind === "Bond"
 							? String(kept_bond(link[0].bond))
-							: print_tested(port);
+							: print_tested_link(signatures, false, port);
 					},
 					counter: ({ change }) => change,
 				}),
@@ -367,7 +371,10 @@ const print_created = (
 
 // Rules
 
-const print_alg_expr = (names: names, expr: LDuvov.alg_expr): string =>
+export const print_expr = (
+	names: names,
+	expr: LDuvov.alg_expr | LDuvov.bool_expr,
+): string =>
 	Alg_expr.print(
 		{
 			pattern_count: (mixture) =>
@@ -388,7 +395,7 @@ export function print_rates(
 	{ rate, unary_rate }: LDuvov.rule,
 ): string {
 	const print = (expr: Loc.annoted<LDuvov.alg_expr>) =>
-		print_alg_expr(names, Loc.value(expr));
+		print_expr(names, Loc.value(expr));
 	const text = `${Marks.rule.rate} ${print(rate)}`;
 	if (unary_rate === undefined) return text;
 	const distance = Pp.option(
@@ -420,7 +427,7 @@ export function print_rule(
 			: print_sides(names, rule);
 	const tokens = rule.delta_tokens.map(
 		([quantity, token]) =>
-			`${print_alg_expr(names, Loc.value(quantity))} ${names.token(token)}`,
+			`${print_expr(names, Loc.value(quantity))} ${names.token(token)}`,
 	);
 	return [
 		body,

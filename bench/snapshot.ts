@@ -1,0 +1,51 @@
+/** How long a snapshot takes of mixtures with many, with different and with large complexes. */
+import * as Edges from "../core/site_graphs/edges.ts";
+import * as Snapshot from "../core/site_graphs/snapshot.ts";
+import * as Species from "../core/site_graphs/species.ts";
+import { below, signatures } from "../test/site_graphs.ts";
+
+const sigs = signatures("A(x, y, z{u p})");
+const draw = below(1);
+
+/** Agents of which each is bound to the next one, where `is_bound` says so. */
+function mixture(size: number, is_bound: (id: number) => boolean): Edges.t {
+	const graph = Edges.empty(false);
+	for (let id = 0; id < size; id++) {
+		Edges.add_agent(undefined, sigs, 0, graph);
+		for (let site = 0; site < 3; site++) Edges.add_free(id, site, graph);
+		Edges.add_internal(id, 2, 0, graph);
+	}
+	for (let id = 0; id < size; id++)
+		if (is_bound(id)) Edges.add_link(id, 0, (id + 1) % size, 1, graph);
+	return graph;
+}
+
+function measure(what: string, graph: Edges.t): void {
+	const start = performance.now();
+	const snapshot = Species.build_snapshot(false, graph);
+	const time = performance.now() - start;
+	const species = Snapshot.fold((n) => n + 1, 0, snapshot);
+	console.log(`${what}: ${species} species in ${time.toFixed(0)} ms`);
+}
+
+measure(
+	"1,000,000 single agents",
+	mixture(1_000_000, () => false),
+);
+measure(
+	"500,000 pairs",
+	mixture(1_000_000, (id) => id % 2 === 0),
+);
+const chains = mixture(1_000_000, () => draw(10) > 0);
+measure("100,000 chains", chains);
+for (let id = 0; id < 1_000_000; id++)
+	Edges.add_internal(id, 2, draw(2), chains);
+measure("100,000 chains with random states", chains);
+measure(
+	"a ring of 100,000 agents",
+	mixture(100_000, () => true),
+);
+measure(
+	"a ring of 1,000,000 agents",
+	mixture(1_000_000, () => true),
+);

@@ -1,0 +1,348 @@
+/**
+ * Writes a model as text. What is written reads back as the same model, but for
+ * its places in the text.
+ */
+import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Operator from "../dataStructures/operator.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Signature from "../site_graphs/signature.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
+import * as LDuvov from "../terms/lDuvov.ts";
+import type * as Ast from "./ast.ts";
+
+/** One declaration a line. */
+export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
+	const { statement } = Marks;
+	const declarations = [
+		...model.configurations.map(print_configuration),
+		...model.signatures.map(
+			(agent) =>
+				`${statement.agent} ${print_ast_agent(print_counter_sig, agent)}`,
+		),
+		...model.tokens.map(([name]) => `${statement.token} ${name}`),
+		...model.variables.map(
+			([[name], definition]) =>
+				`${statement.variable} ${print_label(name)} ${print_expr(definition)}`,
+		),
+		...model.observables.map((expr) => `${statement.plot} ${print_expr(expr)}`),
+		...model.rules.map(({ label, rule: [rule] }) =>
+			words([
+				Pp.option(([name]) => print_label(name), label),
+				print_ast_rule(rule),
+			]),
+		),
+		...model.perturbations.map(([intervention]) =>
+			print_perturbation(intervention),
+		),
+		...model.init.map(print_init),
+	];
+	return Pp.list(
+		Pp.line_break,
+		(declaration) => declaration,
+		declarations,
+		Pp.line_break,
+	);
+}
+
+/** Parts that say nothing leave no blank. */
+const words = (parts: readonly string[]): string =>
+	parts.filter((part) => part !== "").join(Pp.space);
+
+const print_label = (name: string): string => Marks.within(Marks.label, name);
+
+const print_text = (text: string): string => Marks.within(Marks.text, text);
+
+const print_configuration = ([name, values]: Ast.configuration): string =>
+	words([
+		Marks.statement.parameter,
+		...[name, ...values].map(([text]) => print_text(text)),
+	]);
+
+const print_init = ({ quantity, content }: Ast.init_statement): string =>
+	words([
+		Marks.statement.initial,
+		print_expr(quantity),
+		...(content.kind === "INIT_MIX"
+			? [print_ast_mix(Loc.value(content.mixture))]
+			: content.tokens.map(Loc.value)),
+	]);
+
+// Agents
+
+/** `c{=0/+=5}` or, where it starts elsewhere than at its minimum, `c{=0/+=5:2}` */
+function print_counter_sig(counter: Ast.counter_sig): string {
+	const min = counter.counter_sig_min?.[0];
+	const declaration = [
+		counter.counter_sig_min && Signature.print_min(min),
+		counter.counter_sig_max &&
+			Signature.print_max(Loc.value(counter.counter_sig_max)),
+		counter.counter_sig_default !== min &&
+			Marks.counter.default + counter.counter_sig_default,
+	];
+	return (
+		Loc.value(counter.counter_sig_name) +
+		Marks.within(Marks.in_state, declaration.filter(Boolean).join(""))
+	);
+}
+
+function print_counter_test(test: Ast.counter_test): string {
+	switch (test.kind) {
+		case "CEQ":
+			return Marks.counter.equal + test.value;
+		case "CGTE":
+			return Marks.counter.at_least + test.value;
+		case "CLTE":
+			return Marks.counter.at_most + test.value;
+		case "CVAR":
+			return Marks.counter.equal + test.name;
+	}
+}
+
+/** Without a test the change is there even if it is 0, or the site would be a port. */
+function print_counter(counter: Ast.counter): string {
+	const test = counter.counter_test;
+	const delta = Loc.value(counter.counter_delta);
+	const change = Marks.counter.change + delta;
+	const content =
+		test === undefined
+			? change
+			: print_counter_test(Loc.value(test)) +
+				(delta === 0 ? "" : Marks.becomes + change);
+	return (
+		Loc.value(counter.counter_name) + Marks.within(Marks.in_state, content)
+	);
+}
+
+const link_printers = {
+	port: Loc.value<string>,
+	agent_type: Loc.value<string>,
+	annotation: () => "",
+};
+
+function print_port(port: Ast.port): string {
+	const { port_int, port_int_mod, port_link, port_link_mod } = port;
+	let text = Loc.value(port.port_name);
+	if (port_int.length > 0 || port_int_mod !== undefined)
+		text += Marks.within(
+			Marks.in_state,
+			port_int.map(([state]) => state ?? Marks.any_state).join(Pp.space) +
+				Pp.option(Loc.value, port_int_mod, Marks.becomes),
+		);
+	if (port_link.length > 0 || port_link_mod !== undefined)
+		text += Marks.within(
+			Marks.in_link,
+			port_link
+				.map(([link]) => LDuvov.print_link(link_printers, link))
+				.join(Pp.space) +
+				Pp.option(print_link_mod, port_link_mod, Marks.becomes),
+		);
+	return text;
+}
+
+const print_link_mod = (mod: Ast.link_mod): string =>
+	mod.kind === "Free" ? Marks.link.free : String(Loc.value(mod.bond));
+
+const agent_marks = {
+	NoMod: "",
+	Create: Marks.agent.created,
+	Erase: Marks.agent.removed,
+} as const;
+
+function print_ast_agent<counter>(
+	print_counter: (counter: counter) => string,
+	agent: Ast.parametric_agent<counter>,
+): string {
+	if (agent.kind === "Absent") return Marks.agent.absent;
+	const sites = agent.sites.map((site) =>
+		site.kind === "Port" ? print_port(site.port) : print_counter(site.counter),
+	);
+	return (
+		Loc.value(agent.name) +
+		Marks.within(Marks.sites, sites.join(Pp.comma)) +
+		agent_marks[agent.mod]
+	);
+}
+
+const print_ast_mix = (mixture: Ast.mixture): string =>
+	mixture
+		.flat()
+		.map((agent) => print_ast_agent(print_counter, agent))
+		.join(Pp.comma);
+
+// Expressions
+
+const expression_printers: Alg_expr.printers<Ast.mixture, string> = {
+	pattern_count: (mixture) =>
+		Operator.atom(Marks.within(Marks.amount, print_ast_mix(mixture))),
+	token: (name) => name,
+	variable: print_label,
+};
+
+const print_expr = ([expr]: Loc.annoted<Ast.alg_expr | Ast.bool_expr>) =>
+	Alg_expr.print(expression_printers, expr);
+
+// Rules
+
+export function print_ast_rule(rule: Ast.rule): string {
+	const { k_def, k_un, k_op, k_op_un } = rule;
+	const forward = print_rates_one_dir(k_un, k_def);
+	const reverse =
+		k_op === undefined && k_op_un === undefined
+			? ""
+			: Pp.comma + print_rates_one_dir(k_op_un, k_op ?? Alg_expr.int(0));
+	return (
+		`${print_rule_content(rule.bidirectional, rule.rewrite)} ` +
+		`${Marks.rule.rate} ${forward}${reverse}`
+	);
+}
+
+const print_rates_one_dir = (unary: Ast.rule["k_un"], rate: Ast.rate): string =>
+	print_expr(rate) +
+	Pp.option(
+		({ rate, max_distance }) =>
+			Marks.within(
+				Marks.unary_rate,
+				print_expr(rate) +
+					Pp.option(print_expr, max_distance, ` ${Marks.rule.distance} `),
+			),
+		unary,
+		Pp.space,
+	);
+
+const print_rule_content = (two_way: boolean, rewrite: Ast.rewrite): string =>
+	rewrite.kind === "Edit"
+		? print_one_side(rewrite.delta_token, rewrite.mix)
+		: words([
+				print_one_side(rewrite.rm_token, rewrite.lhs),
+				two_way ? Marks.rule.two_way : Marks.rule.arrow,
+				print_one_side(rewrite.add_token, rewrite.rhs),
+			]);
+
+const print_one_side = (
+	changes: readonly Ast.token_change[],
+	mixture: Ast.mixture,
+): string =>
+	words([
+		print_ast_mix(mixture),
+		changes.length === 0 ? "" : Marks.rule.tokens,
+		changes
+			.map(([amount, [token]]) => `${print_expr(amount)} ${token}`)
+			.join(Pp.comma),
+	]);
+
+// Interventions
+
+function print_perturbation(perturbation: Ast.perturbation): string {
+	const { alarm, condition, effect, repeat } = perturbation;
+	return words([
+		Marks.statement.intervention,
+		Pp.option(
+			(time) => Nbr.print_operand(time).text,
+			alarm,
+			`${Marks.intervention.alarm} `,
+		),
+		Pp.option(print_expr, condition),
+		Marks.intervention.do,
+		effect.map(print_modif).join(Pp.terminator) + Marks.end_of_effect,
+		Pp.option(print_expr, repeat, `${Marks.intervention.repeat} `),
+	]);
+}
+
+const print_switch = (on: boolean): string =>
+	on ? Marks.constant.true : Marks.constant.false;
+
+const din_kinds = {
+	ABSOLUTE: print_text("absolute"),
+	RELATIVE: "",
+	PROBABILITY: print_text("probability"),
+} as const;
+
+const print_modif = (modif: Ast.modif_expr): string =>
+	words(modif_parts(modif));
+
+function modif_parts(modif: Ast.modif_expr): readonly string[] {
+	const { effect, to_file } = Marks;
+	switch (modif.kind) {
+		case "PLOTENTRY":
+			return [effect.plot_entry];
+		case "APPLY":
+			return [
+				effect.apply,
+				print_expr(modif.times),
+				print_rule_content(false, Loc.value(modif.rule).rewrite),
+			];
+		case "UPDATE":
+			return [
+				effect.update,
+				print_label(Loc.value(modif.variable)),
+				print_expr(modif.value),
+			];
+		case "STOP":
+			return [effect.stop, print_print_expr(modif.file)];
+		case "SNAPSHOT":
+			return [
+				effect.snapshot,
+				print_print_expr(modif.file),
+				modif.raw ? print_switch(true) : "",
+			];
+		case "PRINT":
+			return [
+				effect.print_to_file,
+				print_print_expr(modif.text),
+				...(modif.file.length === 0
+					? []
+					: [to_file, print_print_expr(modif.file)]),
+			];
+		case "CFLOWLABEL":
+			return [
+				effect.track,
+				print_label(Loc.value(modif.label)),
+				print_switch(modif.on),
+			];
+		case "CFLOW":
+			return [
+				effect.track,
+				print_ast_mix(Loc.value(modif.mixture)),
+				print_switch(modif.on),
+			];
+		case "DIN":
+			return [
+				effect.flux_map,
+				print_print_expr(modif.file),
+				din_kinds[modif.din_kind],
+				print_switch(true),
+			];
+		case "DINOFF":
+			return [
+				effect.flux_map,
+				print_print_expr(modif.file),
+				print_switch(false),
+			];
+		case "SPECIES_OF":
+			return [
+				effect.species,
+				print_ast_mix(Loc.value(modif.mixture)),
+				print_switch(modif.on),
+				to_file,
+				print_print_expr(modif.file),
+			];
+	}
+}
+
+/** `"snap"` or `("snap-" . [E] . ".json")` */
+function print_print_expr(pieces: Ast.print_expr): string {
+	if (pieces.length === 0) return "";
+	const texts = pieces.map((piece) =>
+		piece.kind === "Text_piece"
+			? print_text(Loc.value(piece.text))
+			: print_expr(piece.expr),
+	);
+	return pieces.length === 1 && pieces[0].kind === "Text_piece"
+		? texts[0]
+		: Marks.within(
+				Marks.in_expression,
+				texts.join(` ${Marks.between_pieces} `),
+			);
+}

@@ -1,0 +1,385 @@
+/**
+ * Finds the patterns of a model in a changing mixture. For a run, the graph of the
+ * patterns is made ready once: by what a site shows, the questions that lead to
+ * every pattern in which the site has a part.
+ */
+import * as Renaming from "../dataStructures/renaming.ts";
+import type * as Agent from "./agent.ts";
+import * as Edges from "./edges.ts";
+import * as Navigation from "./navigation.ts";
+import * as Pattern from "./pattern.ts";
+import * as Pattern_env from "./pattern_env.ts";
+import * as Questions from "./questions.ts";
+
+export type t = {
+	readonly env: Pattern_env.t;
+	readonly programs: Questions.programs;
+	/** By agent type: the place of its first site in the tables below. */
+	readonly first_site: Int32Array;
+	/** By site: the program to run when it is free. */
+	readonly when_free: Int32Array;
+	/** By site, then by state. */
+	readonly when_in_state: readonly Int32Array[];
+	/** By site: each partner, as `partner_key` has it, and behind it the program. */
+	readonly when_bound: readonly Int32Array[];
+	/** By agent type: the pattern of one such agent with nothing said, or -1. */
+	readonly single_agents: Int32Array;
+	/** By pattern: its nodes in the order in which they are reached from the root. */
+	readonly nodes: readonly (readonly number[])[];
+	/** By pattern: where its part of `bonds` begins. */
+	readonly first_bond: Int32Array;
+	/** For each node but the root: the place of a node before it, and the site there. */
+	readonly bonds: Int32Array;
+};
+
+export type found = Questions.found;
+export { nothing_found } from "./questions.ts";
+
+// Making ready
+
+export function compile(env: Pattern_env.t): t {
+	const nodes = env.dag.map(({ content }) => order_of_nodes(content));
+	const first_bond = new Int32Array(nodes.length + 1);
+	const bonds: number[] = [];
+	env.dag.forEach(({ content }, id) => {
+		const place = new Map(nodes[id].map((node, place) => [node, place]));
+		for (const { port, arrow } of content.reconstruction_nav)
+			if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh")
+				bonds.push(place.get(Navigation.id_of(port.source)) ?? 0, port.site);
+		first_bond[id + 1] = bonds.length;
+	});
+	return {
+		...compile_questions(env),
+		env,
+		single_agents: Int32Array.from(
+			env.single_agents,
+			(pattern) => pattern?.[0] ?? -1,
+		),
+		nodes,
+		first_bond,
+		bonds: Int32Array.from(bonds),
+	};
+}
+
+function order_of_nodes(pattern: Pattern.cc): readonly number[] {
+	const root = Pattern.find_root(pattern);
+	const nodes = root === undefined ? [] : [root.id];
+	for (const { arrow } of pattern.reconstruction_nav)
+		if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh")
+			nodes.push(arrow.port.source.agent.id);
+	return nodes;
+}
+
+type tables = Pick<
+	t,
+	"programs" | "first_site" | "when_free" | "when_in_state" | "when_bound"
+>;
+
+function compile_questions(env: Pattern_env.t): tables {
+	const first_site = new Int32Array(env.elementaries.length);
+	let sites = 0;
+	env.elementaries.forEach((of_type, type) => {
+		first_site[type] = sites;
+		sites += of_type.length;
+	});
+	const code = [0];
+	let most_agents = 2;
+	const write = (pattern: Pattern.id, agents: readonly met[]): number => {
+		const tree = questions(env, pattern, agents);
+		most_agents = Math.max(most_agents, tree.agents);
+		return Questions.write_program(code, tree.root);
+	};
+	const when_free = new Int32Array(sites);
+	const when_in_state: number[][] = Array.from(when_free, () => []);
+	const when_bound = Array.from(when_free, () => new Map<number, number>());
+	for (const [type, of_type] of env.elementaries.entries())
+		for (const [site, patterns] of of_type.entries()) {
+			const place = first_site[type] + site;
+			for (const [{ port, arrow }, id] of patterns) {
+				const node = Navigation.id_of(port.source);
+				if (arrow.kind === "ToNothing")
+					when_free[place] = write(id, [{ node, type }]);
+				else if (arrow.kind === "ToInternal")
+					when_in_state[place][arrow.state] = write(id, [{ node, type }]);
+				else {
+					const { types } = Pattern_env.get(env, id).content;
+					const ends = [port, arrow.port].map(({ source, site }) => {
+						const node = Navigation.id_of(source);
+						return { node, type: types.get(node) ?? -1, site };
+					});
+					if (ends[0].type !== type || ends[0].site !== site) ends.reverse();
+					const own = ends[0].node === ends[1].node;
+					const partner = first_site[ends[1].type] + ends[1].site;
+					const key = partner_key(partner, own);
+					// A bond between equal sites stands there once for each end.
+					if (!when_bound[place].has(key))
+						when_bound[place].set(key, write(id, own ? [ends[0]] : ends));
+				}
+			}
+		}
+	return {
+		programs: {
+			code: Int32Array.from(code),
+			met: new Int32Array(most_agents),
+		},
+		first_site,
+		when_free,
+		when_in_state: when_in_state.map((programs) =>
+			Int32Array.from(programs, (program) => program ?? 0),
+		),
+		when_bound: when_bound.map((programs) =>
+			Int32Array.from([...programs].flat()),
+		),
+	};
+}
+
+/** An agent that the questions have met, and its site on the bond that led there. */
+type met = {
+	readonly node: number;
+	readonly type: number;
+	readonly site?: number;
+};
+
+/** All that can be asked once a small pattern is there. */
+function questions(
+	env: Pattern_env.t,
+	first: Pattern.id,
+	agents: readonly met[],
+): { readonly root: Questions.tree; readonly agents: number } {
+	const root = Questions.tree([]);
+	let most_agents = agents.length;
+	const pending = [{ pattern: first, tree: root, agents }];
+	const seen = new Set<string>();
+	for (const { pattern, tree, agents } of pending) {
+		const { roots, sons } = Pattern_env.get(env, pattern);
+		for (const root of roots?.nodes ?? [])
+			tree.reports.push([
+				pattern,
+				agents.findIndex(({ node }) => node === root),
+			]);
+		for (const { nav, dst, inj } of sons) {
+			const nodes = new Map(
+				Renaming.to_list(inj).map(([node, known]) => [known, node]),
+			);
+			// Where one agent lies settles where all others do.
+			const way = `${dst} ${nodes.get(agents[0].node)}`;
+			if (seen.has(way)) continue;
+			seen.add(way);
+			const { content } = Pattern_env.get(env, dst);
+			const link_of = (known: number, site: number): Pattern.link =>
+				content.nodes.get(nodes.get(known) ?? 0)?.[site].link ??
+				Pattern.unspecified;
+			const all = [...agents];
+			let next = tree;
+			for (const step of nav) next = ask(next, step, all, link_of);
+			most_agents = Math.max(most_agents, all.length);
+			const renamed = all.map((agent) => ({
+				...agent,
+				node: nodes.get(agent.node) ?? 0,
+			}));
+			pending.push({ pattern: dst, tree: next, agents: renamed });
+		}
+	}
+	return { root, agents: most_agents };
+}
+
+/** Asks for one more step, and adds the agent that it leads to. */
+function ask(
+	tree: Questions.tree,
+	{ port, arrow }: Navigation.step,
+	agents: met[],
+	link_of: (node: number, site: number) => Pattern.link,
+): Questions.tree {
+	const place = ({ source }: Navigation.port): number =>
+		agents.findIndex(({ node }) => node === Navigation.id_of(source));
+	const { site } = port;
+	const agent = place(port);
+	if (arrow.kind === "ToNothing")
+		return Questions.ask(tree, [Questions.is_free, agent, site]);
+	if (arrow.kind === "ToInternal")
+		return Questions.ask(tree, [Questions.has_state, agent, site, arrow.state]);
+	const { source, site: partner_site } = arrow.port;
+	if (source.kind === "Existing")
+		return Questions.ask(tree, [
+			Questions.is_bound_to,
+			agent,
+			site,
+			place(arrow.port),
+			partner_site,
+		]);
+	const { id: node, type } = source.agent;
+	const partner = agents.length;
+	let next = Questions.ask(tree, [
+		Questions.leads_to,
+		agent,
+		site,
+		partner,
+		partner_site,
+		type,
+	]);
+	agents.forEach((other, i) => {
+		if (other.type !== type) return;
+		// The new agent shows at this site what no other agent of the pattern can
+		// show there, if that one was reached by the same site or is free there.
+		const link = link_of(other.node, partner_site);
+		if (link.kind === "Free") return;
+		if (link.kind === "Bound" && other.site === partner_site) return;
+		next = Questions.ask(next, [Questions.is_another, i, partner]);
+	});
+	agents.push({ node, type, site: partner_site });
+	return next;
+}
+
+// What a site shows
+
+/** Bonds between two sites of one agent are told apart from all others. */
+const partner_key = (partner: number, own: boolean): number =>
+	own ? -1 - partner : partner;
+
+export const program_when_free = (
+	{ first_site, when_free }: t,
+	type: number,
+	site: number,
+): number => when_free[first_site[type] + site];
+
+export const program_when_in_state = (
+	{ first_site, when_in_state }: t,
+	type: number,
+	site: number,
+	state: number,
+): number => when_in_state[first_site[type] + site][state] ?? 0;
+
+/** `own`: both sites are of one agent. */
+export function program_when_bound(
+	{ first_site, when_bound }: t,
+	type: number,
+	site: number,
+	partner_type: number,
+	partner_site: number,
+	own: boolean,
+): number {
+	const partners = when_bound[first_site[type] + site];
+	const key = partner_key(first_site[partner_type] + partner_site, own);
+	for (let i = 0; i < partners.length; i += 2)
+		if (partners[i] === key) return partners[i + 1];
+	return 0;
+}
+
+/** For an agent that has just been made, or is about to go. */
+export function observables_from_agent(
+	{ single_agents }: t,
+	graph: Edges.t,
+	agent: number,
+	found: found,
+): void {
+	const type = Edges.sort(graph, agent);
+	if (type >= 0 && single_agents[type] >= 0)
+		Questions.report(found, single_agents[type], agent);
+}
+
+/** Whatever the link of the site shows now: free, or bound. */
+export function observables_from_link(
+	domain: t,
+	graph: Edges.t,
+	agent: number,
+	site: number,
+	found: found,
+): void {
+	const type = Edges.sort(graph, agent);
+	const partner = Edges.partner(graph, agent, site);
+	if (partner === Edges.missing) return;
+	const program =
+		partner === Edges.free
+			? program_when_free(domain, type, site)
+			: program_when_bound(
+					domain,
+					type,
+					site,
+					Edges.sort(graph, partner),
+					Edges.partner_site(graph, agent, site),
+					partner === agent,
+				);
+	Questions.answer(domain.programs, graph, program, agent, partner, found);
+}
+
+export function observables_from_internal(
+	domain: t,
+	graph: Edges.t,
+	agent: number,
+	site: number,
+	found: found,
+): void {
+	const state = Edges.state(graph, agent, site);
+	if (state === Edges.no_state) return;
+	const type = Edges.sort(graph, agent);
+	const program = program_when_in_state(domain, type, site, state);
+	Questions.answer(domain.programs, graph, program, agent, agent, found);
+}
+
+// From a root to all agents of an instance
+
+export const size = ({ nodes }: t, pattern: Pattern.id): number =>
+	nodes[pattern].length;
+
+/** Where the agent under a node stands among the images of its pattern. */
+export const node_place = (
+	{ nodes }: t,
+	pattern: Pattern.id,
+	node: number,
+): number => nodes[pattern].indexOf(node);
+
+/**
+ * Writes the agents of the instance that has this root into `images`, from the
+ * offset on. False if one of them stands before the offset already, as no two
+ * components of a rule share an agent.
+ */
+export function reconstruct(
+	{ first_bond, bonds }: t,
+	graph: Edges.t,
+	pattern: Pattern.id,
+	root: number,
+	images: Int32Array,
+	offset: number,
+): boolean {
+	const end = first_bond[pattern + 1];
+	let agent = root;
+	let next = offset;
+	for (let bond = first_bond[pattern]; ; bond += 2) {
+		if (agent < 0) return false;
+		for (let i = 0; i < offset; i++) if (images[i] === agent) return false;
+		images[next++] = agent;
+		if (bond === end) return true;
+		agent = Edges.partner(graph, images[offset + bonds[bond]], bonds[bond + 1]);
+	}
+}
+
+/** The agents of the mixture under the nodes of the pattern. */
+export function reconstruct_renaming(
+	domain: t,
+	graph: Edges.t,
+	pattern: Pattern.id,
+	root: number,
+): Renaming.t | undefined {
+	const images = new Int32Array(size(domain, pattern));
+	if (!reconstruct(domain, graph, pattern, root, images, 0)) return undefined;
+	const renaming = Renaming.empty();
+	domain.nodes[pattern].forEach((node, place) => {
+		Renaming.imperative_add(node, images[place], renaming);
+	});
+	return renaming;
+}
+
+/** Whether all that the pattern says is there around this agent. */
+export function is_root_of(
+	{ env }: t,
+	graph: Edges.t,
+	agent: Agent.t,
+	pattern: Pattern.id,
+): boolean {
+	const { content, roots } = Pattern_env.get(env, pattern);
+	return (
+		roots?.type === agent.type &&
+		Navigation.follow(agent, graph, Pattern.navigation(content, true)) !==
+			undefined
+	);
+}

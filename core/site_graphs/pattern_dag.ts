@@ -1,0 +1,420 @@
+/**
+ * Puts the patterns of a model into the graph in which a run finds them. A change
+ * of the mixture shows one thing, and with it a pattern that says just that; from
+ * there every larger pattern that says it too can be reached. On the way stand the
+ * patterns that lie between, so that what many patterns ask is asked once.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import * as Mods from "../dataStructures/mods.ts";
+import * as Renaming from "../dataStructures/renaming.ts";
+import type * as Contact_map from "./contact_map.ts";
+import * as Navigation from "./navigation.ts";
+import * as Pattern from "./pattern.ts";
+import type * as Pattern_env from "./pattern_env.ts";
+import * as Pattern_overlap from "./pattern_overlap.ts";
+import * as Pattern_pre_env from "./pattern_pre_env.ts";
+import * as Signature from "./signature.ts";
+
+type entry = Pattern_pre_env.entry;
+
+type end = {
+	readonly node: number;
+	readonly type: number;
+	readonly site: number;
+};
+
+/** One thing that a pattern says: a site is free, has a state or a partner. */
+type fact = { readonly end: end; readonly shows: "nothing" | number | end };
+
+/** All that a pattern says, and the patterns that say one of these things each. */
+type said = {
+	readonly facts: readonly fact[];
+	/** By fact. */
+	readonly elementaries: readonly Pattern.id[];
+	readonly distinct: ReadonlySet<Pattern.id>;
+};
+
+type building = {
+	readonly pre_env: Pattern_pre_env.t;
+	/** By what it says: the pattern that says only this. */
+	readonly elementaries: Map<string, Pattern.id>;
+	/** By pattern, as far as it was asked. */
+	readonly said: said[];
+	/** The patterns that others can be reached through, each under one thing that it says. */
+	readonly filed: Map<Pattern.id, entry[]>;
+};
+
+export type statistics = {
+	/** Patterns that are there only to find others. */
+	readonly sub_observables: number;
+	readonly navigation_steps: number;
+};
+
+/**
+ * Ends the making of patterns. Those that came from an environment keep their
+ * places, so that adding a few patterns to many is quick.
+ */
+export function finalize(
+	pre_env: Pattern_pre_env.t,
+	sharing: Pattern.sharing_level,
+	contact_map: Contact_map.t,
+): { readonly env: Pattern_env.t; readonly statistics: statistics } {
+	const building: building = {
+		pre_env,
+		elementaries: new Map(),
+		said: [],
+		filed: new Map(),
+	};
+	for (const fact of possible_facts(contact_map)) elementary(building, fact);
+	for (const pattern of pre_env.patterns) said_by(building, pattern);
+	if (sharing !== "No_sharing")
+		add_intersections(building, sharing === "Compatible_patterns");
+	const by_weight = pre_env.patterns.toSorted((a, b) => a.weight - b.weight);
+	for (const pattern of by_weight) {
+		if (pattern.sons === undefined) {
+			pattern.sons = [];
+			if (pattern.weight > 1) place(building, pattern);
+		}
+		if (pattern.weight > 1 && sharing !== "No_sharing") file(building, pattern);
+	}
+	return environment(pre_env);
+}
+
+// What patterns say
+
+function* possible_facts(contact_map: Contact_map.t): Generator<fact> {
+	for (const [type, sites] of contact_map.entries())
+		for (const [site, { states, partners }] of sites.entries()) {
+			const end = { node: 0, type, site };
+			yield { end, shows: "nothing" };
+			for (const state of Mods.IntSetMap.Set.elements(states))
+				yield { end, shows: state };
+			for (const [other, other_site] of Mods.Int2SetMap.Set.elements(
+				partners,
+			)) {
+				const partner = { node: 1, type: other, site: other_site };
+				yield { end, shows: partner };
+				if (other === type && site < other_site)
+					yield { end, shows: { ...partner, node: 0 } };
+			}
+		}
+}
+
+function said_by(building: building, { id, content }: entry): said {
+	const known = building.said[id];
+	if (known !== undefined) return known;
+	const facts: fact[] = [];
+	const collect = (
+		node: number,
+		type: number,
+		sites: readonly Pattern.site[],
+	) => {
+		sites.forEach(({ link, state }, site) => {
+			const end = { node, type, site };
+			if (state >= 0) facts.push({ end, shows: state });
+			if (link.kind === "Free") facts.push({ end, shows: "nothing" });
+			if (link.kind === "Bound" && Pattern.is_first_end(node, site, link)) {
+				const partner = Pattern.find_ty(content, link.node);
+				facts.push({ end, shows: { ...link, type: partner } });
+			}
+		});
+	};
+	Pattern.fold_by_type(collect, content, undefined);
+	const elementaries = facts.map((fact) => elementary(building, fact));
+	building.said[id] = {
+		facts,
+		elementaries,
+		distinct: new Set(elementaries),
+	};
+	return building.said[id];
+}
+
+/** The pattern that says only this. */
+function elementary(building: building, fact: fact): Pattern.id {
+	const key = text_of(fact);
+	const known = building.elementaries.get(key);
+	if (known !== undefined) return known;
+	const { end, shows } = fact;
+	const work = Pattern_pre_env.begin_new(building.pre_env);
+	const node = Pattern_pre_env.new_node(work, end.type);
+	if (shows === "nothing") Pattern_pre_env.new_free(work, node, end.site);
+	else if (typeof shows === "number")
+		Pattern_pre_env.new_internal_state(work, node, end.site, shows);
+	else {
+		const partner =
+			shows.node === end.node
+				? node
+				: Pattern_pre_env.new_node(work, shows.type);
+		Pattern_pre_env.new_link(work, node, end.site, partner, shows.site);
+	}
+	const { id } = Pattern_pre_env.raw_finish_new(work, false);
+	building.elementaries.set(key, id);
+	return id;
+}
+
+/** The same text from both ends of a bond. */
+function text_of({ end, shows }: fact): string {
+	const place = ({ type, site }: end): string => `${type}.${site}`;
+	if (typeof shows !== "object") return `${place(end)} ${shows}`;
+	const [first, second] = [place(end), place(shows)].sort();
+	return `${first} ${shows.node === end.node ? "own" : "other"} ${second}`;
+}
+
+// Patterns between patterns
+
+/** Looking for what patterns have in common ends after this many pairs. */
+const most_pairs = 100_000;
+
+/**
+ * Adds the intersections of patterns in use that say at least two of the same
+ * things; on request only of patterns that do not contradict each other.
+ */
+function add_intersections(building: building, only_compatible: boolean): void {
+	const { pre_env } = building;
+	const saying = new Map<Pattern.id, entry[]>();
+	const in_use = pre_env.patterns.filter(
+		({ roots, weight }) => roots !== undefined && weight > 2,
+	);
+	let pairs = 0;
+	for (const pattern of in_use) {
+		const in_common = new Map<entry, number>();
+		for (const id of said_by(building, pattern).distinct) {
+			const others = saying.get(id) ?? [];
+			for (const other of others)
+				in_common.set(other, (in_common.get(other) ?? 0) + 1);
+			saying.set(id, others);
+			others.push(pattern);
+		}
+		for (const [other, count] of in_common) {
+			if (count < 2 || (pattern.sons && other.sons)) continue;
+			if (++pairs > most_pairs) return;
+			for (const common of Pattern_overlap.infs(
+				pre_env.sigs,
+				pattern.content,
+				other.content,
+				only_compatible,
+			))
+				if (Pattern.weight(common) > 1)
+					Pattern_pre_env.add_cc(pre_env, common, false);
+		}
+	}
+}
+
+/** So that a larger pattern finds it among few others. */
+function file(building: building, pattern: entry): void {
+	const { filed } = building;
+	let rarest: entry[] | undefined;
+	for (const id of said_by(building, pattern).distinct) {
+		const others = filed.get(id) ?? [];
+		filed.set(id, others);
+		if (rarest === undefined || others.length < rarest.length) rarest = others;
+	}
+	rarest?.push(pattern);
+}
+
+/** The filed patterns that may lie within this one, the largest first. */
+function smaller(building: building, pattern: entry): readonly entry[] {
+	const { distinct } = said_by(building, pattern);
+	return [...distinct]
+		.flatMap((id) => building.filed.get(id) ?? [])
+		.filter(
+			(other) =>
+				other.weight < pattern.weight &&
+				[...said_by(building, other).distinct].every((id) => distinct.has(id)),
+		)
+		.sort((a, b) => b.weight - a.weight);
+}
+
+// The graph
+
+/**
+ * Makes a pattern reachable from each thing that it says: through the largest
+ * patterns within it, and directly where there are none.
+ *
+ * The chains behind counters are the exception. They change only together with the
+ * bond that holds them, so nothing is looked for from within a chain.
+ */
+function place(building: building, pattern: entry): void {
+	const { patterns, sigs } = building.pre_env;
+	const { facts, elementaries } = said_by(building, pattern);
+	const in_chain = ({ end, shows }: fact): boolean =>
+		Signature.is_counter_agent(sigs, end.type) &&
+		(typeof shows !== "object" || Signature.is_counter_agent(sigs, shows.type));
+	const outside = facts.filter((fact) => !in_chain(fact));
+	const open = new Set(outside.length === 0 ? facts : outside);
+	for (const part of smaller(building, pattern)) {
+		if (open.size === 0) return;
+		reach(building, part, pattern, open);
+	}
+	facts.forEach((fact, i) => {
+		if (open.has(fact))
+			reach(building, patterns[elementaries[i]], pattern, open);
+	});
+}
+
+/** Leads from a part to the pattern, wherever this helps with what is still open. */
+function reach(
+	building: building,
+	part: entry,
+	pattern: entry,
+	open: Set<fact>,
+): void {
+	const { facts } = said_by(building, pattern);
+	const root = Pattern.find_root(part.content)?.id ?? 0;
+	const ways = Pattern.embeddings(part.content, pattern.content).map(
+		(embedding) => ({
+			embedding,
+			root: Renaming.apply(embedding, root),
+			covered: covered(part.content, embedding, facts),
+		}),
+	);
+	const useful = ways.filter((way) => way.covered.some((f) => open.has(f)));
+	if (useful.length === 0) return;
+	type way = (typeof ways)[number];
+	// A symmetry of the pattern turns the one way into the other.
+	const symmetries = Pattern.automorphisms(pattern.content);
+	const alike = (a: way, b: way): boolean =>
+		symmetries.some((symmetry) => Renaming.apply(symmetry, a.root) === b.root);
+	for (const way of useful) {
+		if (!way.covered.some((fact) => open.has(fact))) continue;
+		// The part lies there once for each of its own symmetries.
+		const turned = ways.filter((other) =>
+			other.covered.every((fact, i) => fact === way.covered[i]),
+		);
+		turned.forEach((one, i) => {
+			if (!turned.slice(0, i).some((other) => alike(other, one)))
+				connect(building.pre_env, part, pattern, one.embedding);
+		});
+		for (const other of ways)
+			if (alike(way, other))
+				for (const fact of other.covered) open.delete(fact);
+	}
+}
+
+/** What a part says of the whole. */
+function covered(
+	part: Pattern.cc,
+	embedding: Renaming.t,
+	facts: readonly fact[],
+): readonly fact[] {
+	const sites = new Map<number, readonly Pattern.site[] | undefined>();
+	for (const [node, image] of Renaming.to_list(embedding))
+		sites.set(image, part.nodes.get(node));
+	return facts.filter(({ end, shows }) => {
+		const { link, state } = sites.get(end.node)?.[end.site] ?? Pattern.any_site;
+		return typeof shows === "number" ? state >= 0 : link.kind !== "Unspecified";
+	});
+}
+
+/**
+ * Adds the transition from a part to the whole: first what more is said about the
+ * nodes of the part, then bond by bond each new node and what is said about it.
+ */
+function connect(
+	{ id_by_type }: Pattern_pre_env.t,
+	part: entry,
+	whole: entry,
+	embedding: Renaming.t,
+): void {
+	const nav: Navigation.step[] = [];
+	const inj = Renaming.empty();
+	const used = part.content.nodes_by_type.map((nodes) => nodes.length);
+	const met: number[] = [];
+
+	const step = (node: number, site: number, arrow: Navigation.arrow): void => {
+		const source = Navigation.existing(Renaming.apply(inj, node));
+		nav.push({ port: { source, site }, arrow });
+	};
+	const sites_of = (node: number) => whole.content.nodes.get(node) ?? [];
+
+	/** `known`: what the part says about the node, or the bond that led to it. */
+	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
+		Renaming.imperative_add(node, id, inj);
+		met.push(node);
+		sites_of(node).forEach(({ link, state }, site) => {
+			const before = known[site] ?? Pattern.any_site;
+			if (state >= 0 && before.state < 0)
+				step(node, site, { kind: "ToInternal", state });
+			if (before.link.kind !== "Unspecified") return;
+			if (link.kind === "Free") step(node, site, { kind: "ToNothing" });
+			if (link.kind !== "Bound" || !Renaming.mem(link.node, inj)) return;
+			if (link.node === node && link.site < site) return;
+			const source = Navigation.existing(Renaming.apply(inj, link.node));
+			const port = { source, site: link.site };
+			step(node, site, { kind: "ToNode", port });
+		});
+	};
+
+	for (const [node, image] of Renaming.to_list(embedding))
+		meet(image, node, part.content.nodes.get(node) ?? []);
+	for (const node of met)
+		sites_of(node).forEach(({ link }, site) => {
+			if (link.kind !== "Bound" || Renaming.mem(link.node, inj)) return;
+			const type = Pattern.find_ty(whole.content, link.node);
+			const id = id_by_type[type][used[type]++];
+			const port = { source: Navigation.fresh({ id, type }), site: link.site };
+			step(node, site, { kind: "ToNode", port });
+			const known = new Array<Pattern.site>(link.site + 1);
+			known[link.site] = { link: Pattern.free, state: -1 };
+			meet(link.node, id, known);
+		});
+	Failure.assert(
+		met.length === whole.content.nodes.size,
+		"A pattern does not hang together",
+	);
+	part.sons?.push({ nav, dst: whole.id, inj });
+}
+
+// The environment
+
+function environment(pre_env: Pattern_pre_env.t): {
+	readonly env: Pattern_env.t;
+	readonly statistics: statistics;
+} {
+	const { sigs, patterns } = pre_env;
+	const elementaries: Pattern_env.elementary[][][] = sigs.agents.decls.map(
+		([, sites]) => sites.decls.map(() => []),
+	);
+	const single_agents = sigs.agents.decls.map(
+		(): Pattern_env.t["single_agents"][number] => undefined,
+	);
+	let sub_observables = 0;
+	let navigation_steps = 0;
+	let max_obs = 0;
+	for (const { id, content, weight, roots, deps, sons } of patterns) {
+		if (roots === undefined) sub_observables++;
+		else max_obs = id;
+		for (const { nav } of sons ?? []) navigation_steps += nav.length;
+		const root = Pattern.find_root(content);
+		if (weight === 0 && root !== undefined)
+			single_agents[root.type] = [id, deps];
+		if (weight !== 1) continue;
+		const [step] = content.reconstruction_nav;
+		const { port, arrow } = step;
+		Failure.assert(
+			port.source.kind === "Fresh",
+			"A walk begins with a new node",
+		);
+		const { type } = port.source.agent;
+		elementaries[type][port.site].push([step, id]);
+		if (arrow.kind !== "ToNode") continue;
+		const { source, site } = arrow.port;
+		const partner = source.kind === "Fresh" ? source.agent.type : type;
+		elementaries[partner][site].push([step, id]);
+	}
+	const env: Pattern_env.t = {
+		signatures: sigs,
+		counters_info: pre_env.counters_info,
+		id_by_type: pre_env.id_by_type.map((ids) => [...ids]),
+		max_obs,
+		dag: patterns.map(({ content, roots, deps, sons = [] }) => ({
+			content,
+			roots,
+			deps,
+			sons: [...sons],
+		})),
+		elementaries,
+		single_agents,
+	};
+	return { env, statistics: { sub_observables, navigation_steps } };
+}

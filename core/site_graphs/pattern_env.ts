@@ -1,0 +1,242 @@
+/**
+ * Every pattern of a model, and the graph that leads from a changed site of the
+ * mixture to the patterns that the change can complete.
+ */
+import * as DepSet from "../dataStructures/depSet.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Renaming from "../dataStructures/renaming.ts";
+import type * as Agent from "./agent.ts";
+import type * as Counters_info from "./counters_info.ts";
+import * as Navigation from "./navigation.ts";
+import * as Pattern from "./pattern.ts";
+import * as Signature from "./signature.ts";
+
+/** What more the mixture must show for a larger pattern to be there. */
+export type transition = {
+	readonly nav: Navigation.t;
+	readonly dst: Pattern.id;
+	/** From the nodes of the larger pattern to those known after the walk. */
+	readonly inj: Renaming.t;
+};
+
+export type roots = {
+	readonly nodes: readonly number[];
+	readonly type: number;
+};
+
+export type point = {
+	readonly content: Pattern.cc;
+	/** The images of the root under all symmetries; only for patterns in use. */
+	readonly roots: roots | undefined;
+	readonly deps: DepSet.t;
+	readonly sons: readonly transition[];
+};
+
+/** A pattern that says one thing, and its walk. */
+export type elementary = readonly [step: Navigation.step, id: Pattern.id];
+
+export type t = {
+	readonly signatures: Signature.s;
+	readonly counters_info: Counters_info.t;
+	/** The k-th node of a type has the k-th number of its list in every pattern. */
+	readonly id_by_type: readonly (readonly number[])[];
+	readonly max_obs: number;
+	readonly dag: readonly point[];
+	/** By agent type and site: the patterns that say one thing, about this site. */
+	readonly elementaries: readonly (readonly (readonly elementary[])[])[];
+	/** By agent type: the pattern of one such agent with nothing said. */
+	readonly single_agents: readonly (
+		| readonly [id: Pattern.id, deps: DepSet.t]
+		| undefined
+	)[];
+};
+
+export const get = (env: t, id: Pattern.id): point =>
+	Failure.element(env.dag, id, "Pattern_env.get");
+
+export const get_single_agent = (
+	type: number,
+	env: t,
+): t["single_agents"][number] => env.single_agents[type];
+
+/** What one thing that the mixture shows says by itself. */
+export function navigate(
+	env: t,
+	agent: Agent.t,
+	site: number,
+	seen: Navigation.arrow,
+):
+	| {
+			readonly id: Pattern.id;
+			readonly point: point;
+			readonly renaming: Renaming.t;
+	  }
+	| undefined {
+	for (const [step, id] of env.elementaries[agent.type][site]) {
+		const renaming = Navigation.step_matches_edge(step, agent, site, seen);
+		if (renaming !== undefined) return { id, point: get(env, id), renaming };
+	}
+	return undefined;
+}
+
+/** The places of a stored pattern in one that leaves nothing open. */
+export const embeddings_to_fully_specified = (
+	env: t,
+	id: Pattern.id,
+	species: Pattern.cc,
+): readonly Renaming.t[] => Pattern.embeddings(get(env, id).content, species);
+
+// JSON
+
+const incorrect = "Incorrect update domain";
+
+const number_or_nothing = (
+	message: string,
+): JsonUtil.codec<number | undefined> => ({
+	to_json: (value) => value ?? null,
+	of_json: (json) => {
+		if (json === null) return undefined;
+		if (typeof json === "number") return json;
+		throw new Json.Type_error(message, json);
+	},
+});
+
+const link: JsonUtil.codec<Pattern.link> = {
+	to_json: (link) => {
+		if (link.kind === "Unspecified") return null;
+		return link.kind === "Free" ? [] : [link.node, link.site];
+	},
+	of_json: (json) => {
+		if (json === null) return Pattern.unspecified;
+		if (Json.is_list(json) && json.length === 0) return Pattern.free;
+		const [node, site] = partner.of_json(json);
+		return { kind: "Bound", node, site };
+	},
+};
+
+const partner = JsonUtil.tuple<readonly [node: number, site: number]>(
+	incorrect,
+	JsonUtil.int,
+	JsonUtil.int,
+);
+
+/** A pattern without what follows from the rest. */
+type content = {
+	/** By number of the node: its agent type. */
+	readonly sorts: readonly (number | undefined)[];
+	/** For each node: its sites. */
+	readonly nodes: readonly (readonly Pattern.site[])[];
+};
+
+function content_of({ types, nodes }: Pattern.cc): content {
+	const ids = [...types.keys()].sort((a, b) => a - b);
+	const sorts = new Array<number | undefined>((ids.at(-1) ?? -1) + 1);
+	return {
+		sorts: Array.from(sorts, (_, id) => types.get(id)),
+		nodes: ids.map((id) => nodes.get(id) ?? []),
+	};
+}
+
+function of_content(
+	agent_types: number,
+	{ sorts, nodes }: content,
+): Pattern.cc {
+	const nodes_by_type = Array.from({ length: agent_types }, (): number[] => []);
+	const sites = new Map<number, readonly Pattern.site[]>();
+	sorts.forEach((type, id) => {
+		if (type === undefined) return;
+		Failure.element(nodes_by_type, type, incorrect).push(id);
+		sites.set(id, Failure.element(nodes, sites.size, incorrect));
+	});
+	return Pattern.create(nodes_by_type, sites);
+}
+
+export const transition_codec = JsonUtil.record<transition>(
+	"Incorrect transition",
+	{ dst: JsonUtil.int, inj: Renaming.codec, nav: Navigation.codec },
+);
+
+type written = {
+	readonly signatures: Signature.s;
+	readonly single_agents: readonly (Pattern.id | undefined)[];
+	readonly elementaries: t["elementaries"];
+	readonly dag: readonly (Omit<point, "content"> & {
+		readonly content: content;
+	})[];
+	readonly max_obs: number;
+	readonly id_by_type: t["id_by_type"];
+};
+
+const ints = JsonUtil.list(JsonUtil.int);
+
+const written = JsonUtil.record<written>(incorrect, {
+	signatures: Signature.codec,
+	single_agents: JsonUtil.list(number_or_nothing("Incorrect single agent")),
+	elementaries: JsonUtil.list(
+		JsonUtil.list(
+			JsonUtil.list(
+				JsonUtil.tuple<elementary>(
+					incorrect,
+					Navigation.step_codec,
+					JsonUtil.int,
+				),
+			),
+		),
+	),
+	dag: JsonUtil.list(
+		JsonUtil.record<written["dag"][number]>(incorrect, {
+			content: JsonUtil.record<content>(incorrect, {
+				sorts: JsonUtil.list(number_or_nothing("Incorrect node type")),
+				nodes: JsonUtil.list(
+					JsonUtil.list(
+						JsonUtil.map(
+							JsonUtil.tuple<readonly [Pattern.link, number | undefined]>(
+								incorrect,
+								link,
+								JsonUtil.option(JsonUtil.int),
+							),
+							({ link, state }) =>
+								[link, state === -1 ? undefined : state] as const,
+							([link, state = -1]) => ({ link, state }),
+						),
+					),
+				),
+			}),
+			roots: JsonUtil.option(
+				JsonUtil.record<roots>(incorrect, { nodes: ints, type: JsonUtil.int }),
+			),
+			deps: DepSet.codec,
+			sons: JsonUtil.list(transition_codec),
+		}),
+	),
+	max_obs: JsonUtil.int,
+	id_by_type: JsonUtil.list(ints),
+});
+
+/** The counters are not written; they follow from the signatures. */
+export const codec: JsonUtil.codec<t> = JsonUtil.map(
+	written,
+	({ counters_info: _, ...env }) => ({
+		...env,
+		single_agents: env.single_agents.map((pattern) => pattern?.[0]),
+		dag: env.dag.map((point) => ({
+			...point,
+			content: content_of(point.content),
+		})),
+	}),
+	(env) => ({
+		...env,
+		counters_info: [],
+		single_agents: env.single_agents.map((id) =>
+			id === undefined
+				? undefined
+				: [id, Failure.element(env.dag, id, incorrect).deps],
+		),
+		dag: env.dag.map((point) => ({
+			...point,
+			content: of_content(env.signatures.agents.decls.length, point.content),
+		})),
+	}),
+);

@@ -1,0 +1,195 @@
+/** What two patterns have in common, and the pattern that says what both say. */
+import * as Failure from "../dataStructures/failure.ts";
+import * as Renaming from "../dataStructures/renaming.ts";
+import * as Pattern from "./pattern.ts";
+import type * as Signature from "./signature.ts";
+
+type sites = readonly Pattern.site[];
+
+/** The same site, its bond leading to where `f` has moved the node. */
+const move = (
+	{ link, state }: Pattern.site,
+	f: (node: number) => number,
+): Pattern.site => ({
+	link: link.kind === "Bound" ? { ...link, node: f(link.node) } : link,
+	state,
+});
+
+// Intersections
+
+/**
+ * The intersections of two patterns, one for each way to lay them over each other
+ * along their common bonds; on request, only where they do not contradict each
+ * other.
+ */
+export function infs(
+	sigs: Signature.s,
+	a: Pattern.cc,
+	b: Pattern.cc,
+	only_compatible = false,
+): readonly Pattern.cc[] {
+	const found: Pattern.cc[] = [];
+	const candidates = Pattern.potential_pairing(
+		sigs,
+		a.nodes_by_type,
+		b.nodes_by_type,
+	);
+	for (;;) {
+		const start = Pattern.choose(candidates);
+		if (start === undefined) return found;
+		const { common, contradiction } = common_part(start, a, b, candidates);
+		if (common.size > 0 && !(only_compatible && contradiction))
+			found.push(renumber(a, common));
+	}
+}
+
+/** By node of `a`, without the nodes of which nothing is left. */
+function common_part(
+	start: readonly [number, number],
+	a: Pattern.cc,
+	b: Pattern.cc,
+	candidates: Pattern.candidates,
+): { readonly common: ReadonlyMap<number, sites>; contradiction: boolean } {
+	const common = new Map<number, sites>();
+	let contradiction = false;
+	const pairs = [start];
+	const partner = new Map([start]);
+	const taken = new Set([start[1]]);
+	const join = (x: number, y: number): boolean => {
+		if (partner.has(x) || taken.has(y)) return partner.get(x) === y;
+		if (Pattern.find_ty(a, x) !== Pattern.find_ty(b, y)) return false;
+		pairs.push([x, y]);
+		partner.set(x, y);
+		taken.add(y);
+		return true;
+	};
+	const common_link = (first: Pattern.link, second: Pattern.link) => {
+		if (first.kind === "Unspecified" || second.kind === "Unspecified")
+			return Pattern.unspecified;
+		const agree =
+			first.kind === "Bound" && second.kind === "Bound"
+				? first.site === second.site && join(first.node, second.node)
+				: first.kind === second.kind;
+		if (agree) return first;
+		contradiction = true;
+		return Pattern.unspecified;
+	};
+	for (const [x, y] of pairs) {
+		Pattern.visit(candidates, x, y);
+		const of_y = b.nodes.get(y) ?? [];
+		const sites = (a.nodes.get(x) ?? []).map(({ link, state }, site) => {
+			const other = of_y[site];
+			if (state >= 0 && other.state >= 0 && state !== other.state)
+				contradiction = true;
+			return {
+				link: common_link(link, other.link),
+				state: state === other.state ? state : -1,
+			};
+		});
+		if (
+			sites.some(({ link, state }) => state >= 0 || link.kind !== "Unspecified")
+		)
+			common.set(x, sites);
+	}
+	return { common, contradiction };
+}
+
+/** Moves what is left of a pattern to the first nodes of each type. */
+function renumber(
+	{ nodes_by_type }: Pattern.cc,
+	left: ReadonlyMap<number, sites>,
+): Pattern.cc {
+	const moved = new Map<number, number>();
+	const kept = nodes_by_type.map((nodes) => {
+		const of_type = nodes.filter((node) => left.has(node));
+		of_type.forEach((node, i) => {
+			moved.set(node, nodes[i]);
+		});
+		return nodes.slice(0, of_type.length);
+	});
+	const to = (node: number): number => moved.get(node) ?? node;
+	const nodes = new Map<number, sites>();
+	for (const [node, sites] of left)
+		nodes.set(
+			to(node),
+			sites.map((site) => move(site, to)),
+		);
+	return Pattern.create(kept, nodes);
+}
+
+// Unions
+
+/** Where the nodes of new patterns take their numbers from. */
+export type node_ids = {
+	readonly id_by_type: readonly (readonly number[])[];
+	readonly next_node_id: number;
+};
+
+/**
+ * The pattern that says what `a` says and what `b` says, where the renaming tells
+ * which nodes of `b` lie under nodes of `a`. The nodes of `a` keep their numbers.
+ */
+export function merge_compatible(
+	{ id_by_type, next_node_id }: node_ids,
+	renaming: Renaming.t,
+	a: Pattern.cc,
+	b: Pattern.cc,
+): Pattern.cc {
+	const place = new Map(Renaming.to_list(renaming).map(([x, y]) => [y, x]));
+	let next = next_node_id;
+	const nodes_by_type = a.nodes_by_type.map((of_a, type) => {
+		const all = [...of_a];
+		for (const node of b.nodes_by_type[type]) {
+			if (place.has(node)) continue;
+			const id = id_by_type[type][all.length] ?? next++;
+			place.set(node, id);
+			all.push(id);
+		}
+		return all;
+	});
+	const to = (node: number): number => {
+		const id = place.get(node);
+		Failure.assert(id !== undefined, `Node ${node} has no place in the union`);
+		return id;
+	};
+	const nodes = new Map(a.nodes);
+	for (const [node, sites] of b.nodes) {
+		const of_a = a.nodes.get(to(node));
+		nodes.set(
+			to(node),
+			sites.map((site, i) => {
+				const second = move(site, to);
+				const first = of_a?.[i] ?? second;
+				return {
+					link: first.link.kind === "Unspecified" ? second.link : first.link,
+					state: first.state < 0 ? second.state : first.state,
+				};
+			}),
+		);
+	}
+	return Pattern.create(nodes_by_type, nodes);
+}
+
+/**
+ * The union of two patterns that have in common what `common` pairs, or where they
+ * contradict each other.
+ */
+export function merge_on_inf(
+	ids: node_ids,
+	common: Renaming.t,
+	a: Pattern.cc,
+	b: Pattern.cc,
+): { readonly union?: Pattern.cc; readonly conflict?: Pattern.conflict } {
+	const [start] = Renaming.to_list(common);
+	Failure.assert(start !== undefined, "The patterns have no node in common");
+	const { renaming, conflict } = Pattern.are_compatible(
+		"compatible",
+		start[0],
+		a,
+		start[1],
+		b,
+	);
+	return renaming === undefined
+		? { conflict }
+		: { union: merge_compatible(ids, renaming, a, b) };
+}

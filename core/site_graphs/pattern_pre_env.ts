@@ -1,0 +1,271 @@
+/**
+ * Where the patterns of a model are made, node by node. Whichever way a pattern is
+ * written, it is stored once: finishing it answers the one that was there before.
+ */
+import * as DepSet from "../dataStructures/depSet.ts";
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Operator from "../dataStructures/operator.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Renaming from "../dataStructures/renaming.ts";
+import type * as Agent from "./agent.ts";
+import type * as Counters_info from "./counters_info.ts";
+import * as Pattern from "./pattern.ts";
+import type * as Pattern_env from "./pattern_env.ts";
+import * as Signature from "./signature.ts";
+
+export type entry = {
+	readonly id: Pattern.id;
+	readonly content: Pattern.cc;
+	readonly weight: number;
+	roots: Pattern_env.roots | undefined;
+	deps: DepSet.t;
+	/** What leads on from here, once the pattern has its place in the graph. */
+	sons: Pattern_env.transition[] | undefined;
+};
+
+export type t = {
+	readonly sigs: Signature.s;
+	readonly counters_info: Counters_info.t;
+	/**
+	 * The numbers of all nodes ever made of each agent type. The nodes of a pattern
+	 * are always the first ones of their lists.
+	 */
+	readonly id_by_type: number[][];
+	next_node_id: number;
+	/** By identifier; the first is the empty pattern. */
+	readonly patterns: entry[];
+	/** By weight and hash. */
+	readonly alike: Map<number, entry[]>;
+	in_use: boolean;
+};
+
+/** A pattern that is being made. */
+export type work = {
+	readonly pre_env: t;
+	/** By agent type: how many nodes it has. */
+	readonly used: number[];
+	readonly nodes: Map<number, Pattern.site[]>;
+	/** The latest node, until it is bound to something. */
+	pending: Agent.t | undefined;
+};
+
+export function empty(sigs: Signature.s, counters_info: Counters_info.t): t {
+	const pre_env: t = {
+		sigs,
+		counters_info,
+		id_by_type: sigs.agents.decls.map(() => []),
+		next_node_id: 1,
+		patterns: [],
+		alike: new Map(),
+		in_use: false,
+	};
+	const nothing = Pattern.create(
+		sigs.agents.decls.map(() => []),
+		new Map(),
+	);
+	add_cc(pre_env, nothing, false);
+	return pre_env;
+}
+
+/** To add patterns to an environment, which itself stays as it is. */
+export function of_env(env: Pattern_env.t): t {
+	const pre_env: t = {
+		sigs: env.signatures,
+		counters_info: env.counters_info,
+		id_by_type: env.id_by_type.map((ids) => [...ids]),
+		next_node_id: 1 + env.id_by_type.flat().reduce((a, b) => Math.max(a, b), 0),
+		patterns: [],
+		alike: new Map(),
+		in_use: false,
+	};
+	for (const { content, roots, deps, sons } of env.dag)
+		store(pre_env, content, roots, deps, [...sons]);
+	return pre_env;
+}
+
+export const debug_print = ({ id_by_type, next_node_id }: t): string =>
+	Pp.list(
+		Pp.line_break,
+		(ids, type) => `${type}: ${ids.join(Pp.comma)}`,
+		id_by_type,
+		Pp.line_break,
+	) + next_node_id;
+
+// Making a pattern
+
+export function begin_new(pre_env: t): work {
+	Failure.assert(!pre_env.in_use, "Another pattern is being made");
+	pre_env.in_use = true;
+	return {
+		pre_env,
+		used: pre_env.id_by_type.map(() => 0),
+		nodes: new Map(),
+		pending: undefined,
+	};
+}
+
+/** A refused pattern is given up, and others can be made. */
+function refuse({ pre_env }: work, error: ExceptionDefn.Malformed_Decl): never {
+	pre_env.in_use = false;
+	throw error;
+}
+
+export function check_dangling(work: work): void {
+	if (work.pending !== undefined) not_linked(work, work.pending);
+}
+
+const not_linked = (work: work, { id, type }: Agent.t): never =>
+	refuse(
+		work,
+		new ExceptionDefn.Malformed_Decl(
+			`Agent ${Signature.print_agent(work.pre_env.sigs, type)} (${id}) is not ` +
+				"linked to its connected component",
+			Loc.dummy,
+		),
+	);
+
+/** Every node but the first has to be bound before the next one is made. */
+export function new_node(work: work, type: number): Agent.t {
+	check_dangling(work);
+	const { pre_env, used, nodes } = work;
+	const ids = Failure.element(pre_env.id_by_type, type, "new_node");
+	if (used[type] === ids.length) ids.push(pre_env.next_node_id++);
+	const node = { id: ids[used[type]++], type };
+	if (nodes.size > 0) work.pending = node;
+	const arity = Signature.arity(pre_env.sigs, type);
+	nodes.set(node.id, new Array(arity).fill(Pattern.any_site));
+	return node;
+}
+
+const sites_of = ({ nodes }: work, { id }: Agent.t): Pattern.site[] => {
+	const sites = nodes.get(id);
+	Failure.assert(sites !== undefined, `The pattern has no node ${id}`);
+	return sites;
+};
+
+function set_link(
+	work: work,
+	agent: Agent.t,
+	site: number,
+	link: Pattern.link,
+): void {
+	const sites = sites_of(work, agent);
+	const known = Failure.element(sites, site, "Pattern_pre_env");
+	if (known.link.kind !== "Unspecified")
+		refuse(work, Pattern.already_specified(work.pre_env.sigs, agent, site));
+	sites[site] = { link, state: known.state };
+}
+
+export function new_link(
+	work: work,
+	x: Agent.t,
+	i: number,
+	y: Agent.t,
+	j: number,
+): void {
+	set_link(work, x, i, { kind: "Bound", node: y.id, site: j });
+	set_link(work, y, j, { kind: "Bound", node: x.id, site: i });
+	if (work.pending?.id === x.id || work.pending?.id === y.id)
+		work.pending = undefined;
+}
+
+export const new_free = (work: work, agent: Agent.t, site: number): void =>
+	set_link(work, agent, site, Pattern.free);
+
+export function new_internal_state(
+	work: work,
+	agent: Agent.t,
+	site: number,
+	state: number,
+): void {
+	const sites = sites_of(work, agent);
+	const known = Failure.element(sites, site, "Pattern_pre_env");
+	if (known.state >= 0)
+		refuse(work, Pattern.already_specified(work.pre_env.sigs, agent, site));
+	sites[site] = { link: known.link, state };
+}
+
+/** What has become of a new pattern. */
+export type finished = {
+	/** From the nodes as they were made to those of the stored pattern. */
+	readonly renaming: Renaming.t;
+	readonly pattern: Pattern.cc;
+	readonly id: Pattern.id;
+};
+
+/** `origin` is what has to be looked at again when the instances change. */
+export const finish_new = (work: work, origin?: Operator.rev_dep): finished =>
+	raw_finish_new(work, true, origin);
+
+/** A pattern that is not `toplevel` only helps to find others. */
+export function raw_finish_new(
+	work: work,
+	toplevel: boolean,
+	origin?: Operator.rev_dep,
+): finished {
+	check_dangling(work);
+	const { pre_env, used, nodes } = work;
+	const candidate = Pattern.create(
+		pre_env.id_by_type.map((ids, type) => ids.slice(0, used[type])),
+		nodes,
+	);
+	const apart = Pattern.unreachable(candidate);
+	if (apart !== undefined) not_linked(work, apart);
+	pre_env.in_use = false;
+	return add_cc(pre_env, candidate, toplevel, origin);
+}
+
+// The stored patterns
+
+export function add_cc(
+	pre_env: t,
+	candidate: Pattern.cc,
+	toplevel: boolean,
+	origin?: Operator.rev_dep,
+): finished {
+	const deps = origin === undefined ? DepSet.empty : [origin];
+	for (const entry of pre_env.alike.get(key(candidate)) ?? []) {
+		const renaming = Pattern.equal(candidate, entry.content);
+		if (renaming === undefined) continue;
+		entry.deps = DepSet.union(entry.deps, deps);
+		if (toplevel) entry.roots ??= roots_of(entry.content);
+		return { renaming, pattern: entry.content, id: entry.id };
+	}
+	const roots = toplevel ? roots_of(candidate) : undefined;
+	return {
+		renaming: Renaming.identity([...candidate.nodes.keys()]),
+		pattern: candidate,
+		id: store(pre_env, candidate, roots, deps).id,
+	};
+}
+
+function store(
+	{ patterns, alike }: t,
+	content: Pattern.cc,
+	roots: Pattern_env.roots | undefined,
+	deps: DepSet.t,
+	sons?: Pattern_env.transition[],
+): entry {
+	const id = patterns.length;
+	const weight = Pattern.weight(content);
+	const entry = { id, content, weight, roots, deps, sons };
+	patterns.push(entry);
+	const others = alike.get(key(content));
+	if (others === undefined) alike.set(key(content), [entry]);
+	else others.push(entry);
+	return entry;
+}
+
+const key = (pattern: Pattern.cc): number =>
+	Pattern.weight(pattern) * 2 ** 32 + (Pattern.coarse_hash(pattern) >>> 0);
+
+function roots_of(pattern: Pattern.cc): Pattern_env.roots | undefined {
+	const root = Pattern.find_root(pattern);
+	if (root === undefined) return undefined;
+	const nodes = Pattern.automorphisms(pattern).map((symmetry) =>
+		Renaming.apply(symmetry, root.id),
+	);
+	return { nodes: nodes.sort((a, b) => a - b), type: root.type };
+}

@@ -1,0 +1,243 @@
+/**
+ * Compiled patterns, expressions and rules turned back into agents and their sites,
+ * so that they can be printed as model text.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern_env from "../site_graphs/pattern_env.ts";
+import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import * as Signature from "../site_graphs/signature.ts";
+import * as Alg_expr from "./alg_expr.ts";
+import * as LDuvov from "./lDuvov.ts";
+import type * as Primitives from "./primitives.ts";
+
+/** The agents of several patterns. Each bond has a number of its own. */
+type agents = {
+	/** By pattern, then by node. */
+	readonly by_node: readonly Map<number, LDuvov.rule_agent>[];
+	next_bond: number;
+};
+
+const maintained: LDuvov.switching = { kind: "Maintained" };
+
+const port = (link: LDuvov.rule_link): LDuvov.port => ({
+	link: Loc.annot_with_dummy(link),
+	switching: maintained,
+});
+
+function agents_of_patterns(
+	env: Pattern_env.t,
+	patterns: readonly Pattern.id[],
+): agents {
+	let next_bond = 1;
+	const by_node = patterns.map((pattern) => {
+		const { content } = Pattern_env.get(env, pattern);
+		const agents = new Map<number, LDuvov.rule_agent>();
+		for (const node of [...content.nodes.keys()].sort((a, b) => a - b)) {
+			const ra_type = Pattern.find_ty(content, node);
+			const sites = content.nodes.get(node) ?? [];
+			const agent: LDuvov.rule_agent = {
+				ra_type,
+				ra_erased: false,
+				ra_ports: sites.map(({ link }) =>
+					port({ kind: link.kind === "Free" ? "FREE" : "ANY" }),
+				),
+				ra_ints: sites.map(({ state }) =>
+					state === -1
+						? { kind: "Any_state" }
+						: { kind: "Val_changed", from: state, to: state },
+				),
+				ra_syntactic: undefined,
+			};
+			agents.set(node, agent);
+			sites.forEach(({ link }, site) => {
+				if (link.kind !== "Bound") return;
+				// The end that comes later makes the bond for both.
+				const partner = agents.get(link.node);
+				if (partner === undefined) return;
+				if (partner === agent && site < link.site) return;
+				const bond = next_bond++;
+				const end = (site: number, agent_type: number) =>
+					port({ kind: "Bond", bond, annotation: { site, agent_type } });
+				agent.ra_ports[site] = end(link.site, partner.ra_type);
+				partner.ra_ports[link.site] = end(site, ra_type);
+			});
+		}
+		return agents;
+	});
+	return { by_node, next_bond };
+}
+
+const mixture_of = ({ by_node }: agents): LDuvov.rule_mixture =>
+	by_node.flatMap((agents) => [...agents.values()]);
+
+export const mixture_of_patterns = (
+	env: Pattern_env.t,
+	patterns: readonly Pattern.id[],
+): LDuvov.rule_mixture => mixture_of(agents_of_patterns(env, patterns));
+
+/**
+ * A pattern count is a sum over combinations of patterns, and each combination the
+ * product of its counts.
+ */
+function count(
+	env: Pattern_env.t,
+	combinations: Primitives.pattern_count,
+): LDuvov.alg_expr {
+	const joined = (
+		op: "SUM" | "MULT",
+		terms: readonly LDuvov.alg_expr[],
+		of_none: number,
+	): LDuvov.alg_expr =>
+		terms.length === 0
+			? Loc.value(Alg_expr.int(of_none))
+			: terms.reduce((left, right) => ({
+					kind: "Binary",
+					op,
+					left: Loc.annot_with_dummy(left),
+					right: Loc.annot_with_dummy(right),
+				}));
+	const products = combinations.map((patterns) =>
+		joined(
+			"MULT",
+			patterns.map((pattern) => ({
+				kind: "Pattern_count",
+				mix: mixture_of_patterns(env, [pattern]),
+			})),
+			1,
+		),
+	);
+	return joined("SUM", products, 0);
+}
+
+const translate =
+	(env: Pattern_env.t) =>
+	(
+		reference: Alg_expr.reference<Primitives.pattern_count, number>,
+	): LDuvov.alg_expr =>
+		reference.kind === "Pattern_count" ? count(env, reference.mix) : reference;
+
+export const alg_expr = (
+	env: Pattern_env.t,
+	expr: Loc.annoted<Primitives.alg_expr>,
+): Loc.annoted<LDuvov.alg_expr> => Alg_expr.map(translate(env), expr);
+
+export const bool_expr = (
+	env: Pattern_env.t,
+	expr: Loc.annoted<Primitives.bool_expr>,
+): Loc.annoted<LDuvov.bool_expr> => Alg_expr.map(translate(env), expr);
+
+/** The agents that the rule tests, with what it does to them, and those it creates. */
+export function ltolva_of_elementary_rule(
+	env: Pattern_env.t,
+	rule: Primitives.elementary_rule,
+): { readonly mixture: LDuvov.rule_mixture; readonly created: Raw_mixture.t } {
+	const sigs = env.signatures;
+	const agents = agents_of_patterns(env, rule.connected_components);
+	const created = new Map<number, Raw_mixture.agent>();
+
+	const find = (component: number, node: number): LDuvov.rule_agent => {
+		const agent = agents.by_node[component]?.get(node);
+		Failure.assert(agent !== undefined, "the rule changes what it matches");
+		return agent;
+	};
+	const change_link = (
+		{ agent, site }: (typeof rule.instantiations.side_effects_dst)[number],
+		bond: number | undefined,
+	) => {
+		if (agent.kind === "Fresh") {
+			const { sites } = raw_agent(sigs, created, agent.type, agent.id);
+			sites[site] = bond;
+			return;
+		}
+		const { ra_ports } = find(agent.component, agent.agent.id);
+		const switching: LDuvov.switching =
+			bond === undefined ? { kind: "Freed" } : { kind: "Linked", bond };
+		ra_ports[site] = { link: ra_ports[site].link, switching };
+	};
+
+	for (const change of rule.inserted)
+		switch (change.kind) {
+			case "Agent":
+				if (change.agent.kind === "Fresh")
+					raw_agent(sigs, created, change.agent.type, change.agent.id);
+				break;
+			case "Freed":
+				change_link(change.site, undefined);
+				break;
+			case "Linked": {
+				const bond = agents.next_bond++;
+				change_link(change.site, bond);
+				change_link(change.partner, bond);
+				break;
+			}
+			case "PositiveInternalized": {
+				const { agent, site } = change.site;
+				const to = change.state;
+				if (agent.kind === "Fresh") {
+					const { internals } = raw_agent(sigs, created, agent.type, agent.id);
+					internals[site] = to;
+					break;
+				}
+				const { ra_ints } = find(agent.component, agent.agent.id);
+				const from = LDuvov.tested_state(ra_ints[site]);
+				ra_ints[site] =
+					from === undefined
+						? { kind: "Any_changed", to }
+						: { kind: "Val_changed", from, to };
+			}
+		}
+
+	for (const change of rule.removed)
+		if (change.kind === "Agent") {
+			const { agent } = change;
+			Failure.assert(agent.kind === "Existing", "rules remove what they match");
+			const { component } = agent;
+			const { id } = agent.agent;
+			const erased = LDuvov.agent_to_erased(sigs, find(component, id));
+			agents.by_node[component].set(id, erased);
+		}
+
+	const new_agents = [...created].sort(([a], [b]) => a - b);
+	return {
+		mixture: mixture_of(agents),
+		created: new_agents.map(([, agent]) => agent),
+	};
+}
+
+/** The created agent with this number; at first all its sites are free. */
+function raw_agent(
+	sigs: Signature.s,
+	created: Map<number, Raw_mixture.agent>,
+	type: number,
+	id: number,
+): Raw_mixture.agent {
+	let agent = created.get(id);
+	if (agent === undefined) {
+		const none = () =>
+			Array<undefined>(Signature.arity(sigs, type)).fill(undefined);
+		agent = { type, sites: none(), internals: none() };
+		created.set(id, agent);
+	}
+	return agent;
+}
+
+export const rule = (
+	env: Pattern_env.t,
+	rule: Primitives.elementary_rule,
+): LDuvov.rule => ({
+	...ltolva_of_elementary_rule(env, rule),
+	delta_tokens: rule.delta_tokens.map(([quantity, token]) => [
+		alg_expr(env, quantity),
+		token,
+	]),
+	rate: alg_expr(env, rule.rate),
+	unary_rate: rule.unary_rate && {
+		rate: alg_expr(env, rule.unary_rate.rate),
+		max_distance:
+			rule.unary_rate.max_distance &&
+			alg_expr(env, Loc.annot_with_dummy(rule.unary_rate.max_distance)),
+	},
+	edit_style: true,
+});

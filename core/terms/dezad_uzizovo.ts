@@ -1,0 +1,304 @@
+/**
+ * Compiled models, and what they are made of, as model text. It reads back to a
+ * model that behaves in the same way. `no_counters` shows the hidden agents that
+ * stand for counters.
+ */
+import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Contact_map from "../site_graphs/contact_map.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Decompiler from "./decompiler.ts";
+import type * as Interventions from "./interventions.ts";
+import * as Model from "./model.ts";
+import * as Primitives from "./primitives.ts";
+import * as Rule_printer from "./rule_printer.ts";
+import * as Transformation from "./transformation.ts";
+
+// Expressions
+
+export const alg_expr = (
+	no_counters: boolean,
+	model: Model.t,
+	expr: Primitives.alg_expr,
+): string =>
+	Rule_printer.print_expr(
+		Model.names(model, no_counters),
+		Loc.value(Decompiler.alg_expr(model.domain, Loc.annot_with_dummy(expr))),
+	);
+
+export const bool_expr = (
+	no_counters: boolean,
+	model: Model.t,
+	expr: Primitives.bool_expr,
+): string =>
+	Rule_printer.print_expr(
+		Model.names(model, no_counters),
+		Loc.value(Decompiler.bool_expr(model.domain, Loc.annot_with_dummy(expr))),
+	);
+
+export const print_expr = (
+	no_counters: boolean,
+	model: Model.t,
+	pieces: Primitives.print_expr,
+): string =>
+	Primitives.print_print_expr(
+		(expr) => alg_expr(no_counters, model, expr),
+		pieces,
+	);
+
+/** The text that the pieces stand for at the moment. */
+export const print_expr_val = (
+	value: (expr: Loc.annoted<Primitives.alg_expr>) => Nbr.t,
+	pieces: Primitives.print_expr,
+): string =>
+	pieces
+		.map((piece) =>
+			piece.kind === "Text_piece"
+				? Loc.value(piece.text)
+				: Nbr.print(value(piece.expr)),
+		)
+		.join("");
+
+// Rules
+
+const patterns = (
+	no_counters: boolean,
+	model: Model.t,
+	ids: readonly Pattern.id[],
+): string =>
+	Rule_printer.print_rule_mixture(
+		Model.names(model, no_counters),
+		false,
+		[],
+		Decompiler.mixture_of_patterns(model.domain, ids),
+	);
+
+/** The compiled rule as a rule of model text; `full` adds its rates. */
+export const decompiled_rule = (
+	no_counters: boolean,
+	full: boolean,
+	model: Model.t,
+	rule: Primitives.elementary_rule,
+): string =>
+	Rule_printer.print_rule(
+		Model.names(model, no_counters),
+		full,
+		Decompiler.rule(model.domain, rule),
+	);
+
+/** Everything that the compiled rule holds, for whoever looks into the program. */
+export function elementary_rule(
+	no_counters: boolean,
+	model: Model.t,
+	rule: Primitives.elementary_rule,
+): string {
+	const print = (expr: Primitives.alg_expr) =>
+		alg_expr(no_counters, model, expr);
+	const { unary_rate, delta_tokens } = rule;
+	const changes = (transformations: Primitives.elementary_rule["removed"]) =>
+		transformations
+			.map((one) => Transformation.print(model.domain.signatures, one))
+			.join(Pp.comma);
+	return Pp.words(
+		`${rule.syntactic_rule}:`,
+		rule.connected_components
+			.map((id, i) => `${i} is ${id}: ${patterns(no_counters, model, [id])}`)
+			.join(Pp.comma),
+		delta_tokens.length === 0 ? "" : Marks.rule.tokens,
+		delta_tokens
+			.map(
+				([[amount], id]) => `${print(amount)} ${Model.print_token(model, id)}`,
+			)
+			.join(Pp.comma),
+		`removes (${changes(rule.removed)})`,
+		`inserts (${changes(rule.inserted)})`,
+		Marks.rule.rate,
+		print(Loc.value(rule.rate)),
+		Pp.option(({ rate, max_distance }) => {
+			const distance = Pp.option(
+				print,
+				max_distance,
+				` ${Marks.rule.distance} `,
+			);
+			return Marks.within(Marks.unary_rate, print(Loc.value(rate)) + distance);
+		}, unary_rate),
+	);
+}
+
+// Interventions
+
+const truth = (holds: boolean): string =>
+	holds ? Marks.constant.true : Marks.constant.false;
+
+const quoted = (text: string): string => Marks.within(Marks.text, text);
+
+const din_kinds = {
+	ABSOLUTE: quoted("absolute"),
+	RELATIVE: "",
+	PROBABILITY: quoted("probability"),
+} as const;
+
+export function modification(
+	no_counters: boolean,
+	model: Model.t,
+	modification: Interventions.modification,
+): string {
+	const expr = ([expr]: Loc.annoted<Primitives.alg_expr>) =>
+		alg_expr(no_counters, model, expr);
+	const text = (pieces: Primitives.print_expr) =>
+		print_expr(no_counters, model, pieces);
+	const pattern = (ids: readonly Pattern.id[]) =>
+		patterns(no_counters, model, ids);
+	const { effect, to_file } = Marks;
+	switch (modification.kind) {
+		case "Plot_entry":
+			return effect.plot_entry;
+		case "Iter_rule":
+			return Pp.words(
+				effect.apply,
+				expr(modification.times),
+				decompiled_rule(no_counters, false, model, modification.rule),
+			);
+		case "Update":
+			return Pp.words(
+				effect.update,
+				Model.print_alg(model, modification.variable),
+				expr(modification.value),
+			);
+		case "Snapshot":
+			return Pp.words(
+				effect.snapshot,
+				text(modification.file),
+				modification.raw ? truth(true) : "",
+			);
+		case "Stop":
+			return Pp.words(effect.stop, text(modification.file));
+		case "Cflow_on":
+		case "Cflow_off":
+			return Pp.words(
+				effect.track,
+				pattern(modification.patterns),
+				truth(modification.kind === "Cflow_on"),
+			);
+		case "Flux_on":
+			return Pp.words(
+				effect.flux_map,
+				text(modification.file),
+				din_kinds[modification.din_kind],
+				truth(true),
+			);
+		case "Flux_off":
+			return Pp.words(effect.flux_map, text(modification.file), truth(false));
+		case "Print":
+			return modification.file.length === 0
+				? Pp.words(effect.print, text(modification.text))
+				: Pp.words(
+						effect.print_to_file,
+						text(modification.text),
+						to_file,
+						text(modification.file),
+					);
+		case "Species_on":
+		case "Species_off":
+			return Pp.words(
+				effect.species,
+				// The file is enough to know what to end; any pattern may stand here.
+				modification.kind === "Species_on"
+					? pattern(modification.patterns)
+					: Marks.agent.absent,
+				truth(modification.kind === "Species_on"),
+				to_file,
+				text(modification.file),
+			);
+	}
+}
+
+export const perturbation = (
+	no_counters: boolean,
+	model: Model.t,
+	{ alarm, condition, effect, repeat }: Interventions.perturbation,
+): string =>
+	Pp.words(
+		Pp.option(
+			(time) => `${Marks.intervention.alarm} ${Nbr.print_operand(time).text}`,
+			alarm,
+		),
+		bool_expr(no_counters, model, Loc.value(condition)),
+		Marks.intervention.do,
+		...effect.map(
+			(one) => modification(no_counters, model, one) + Marks.end_of_effect,
+		),
+		Marks.intervention.repeat,
+		bool_expr(no_counters, model, Loc.value(repeat)),
+	);
+
+// Whole models
+
+/** The rules are those of the model text, or `rules` in their place. */
+function declarations(
+	no_counters: boolean,
+	model: Model.t,
+	rules: readonly string[],
+): string {
+	const { statement } = Marks;
+	const print = ([expr]: Loc.annoted<Primitives.alg_expr>) =>
+		alg_expr(no_counters, model, expr);
+	const groups: readonly (readonly string[])[] = [
+		[
+			Contact_map.print_duvov(
+				no_counters,
+				model.domain.signatures,
+				model.contact_map,
+			),
+		],
+		model.tokens.decls.map(([name]) => `${statement.token} ${name}`),
+		model.algs.decls.map(([, definition], id) =>
+			Pp.words(
+				statement.variable,
+				Model.print_alg(model, id),
+				print(definition),
+			),
+		),
+		model.observables.map((expr) => `${statement.plot} ${print(expr)}`),
+		rules,
+		model.interventions.map(
+			(one) =>
+				`${statement.intervention} ${perturbation(no_counters, model, one)}`,
+		),
+	];
+	return groups
+		.filter((lines) => lines.length > 0)
+		.map((lines) => lines.join(Pp.line_break) + Pp.line_break)
+		.join(Pp.line_break);
+}
+
+export function env_duvov(no_counters: boolean, model: Model.t): string {
+	const names = Model.names(model, no_counters);
+	const rules = model.ast_rules.map(({ label, rule: [rule] }) =>
+		Pp.words(
+			Pp.option(([name]) => Marks.within(Marks.label, name), label),
+			Rule_printer.print_rule(names, true, rule),
+		),
+	);
+	return declarations(no_counters, model, rules);
+}
+
+/** With each compiled rule as a rule of its own. */
+export const decompiled_env = (no_counters: boolean, model: Model.t): string =>
+	declarations(
+		no_counters,
+		model,
+		model.rules.map((rule) => decompiled_rule(no_counters, true, model, rule)),
+	);
+
+/** With the compiled rules as comments behind the model. */
+export const env = (no_counters: boolean, model: Model.t): string =>
+	[
+		env_duvov(no_counters, model),
+		...model.rules.map(
+			(rule, id) =>
+				`${Marks.line_comment} ${id}: ${elementary_rule(no_counters, model, rule)}`,
+		),
+	].join(Pp.line_break);
