@@ -5,6 +5,7 @@
 import type * as Json from "../dataStructures/json.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp_html from "../dataStructures/pp_html.ts";
+import * as Plot from "../simulation/plot.ts";
 
 export type store = {
 	/** Where the picture goes when the run is over. */
@@ -81,9 +82,7 @@ function round_graduation(
 	end: number,
 ): graduation {
 	const vmax = end === vmin ? vmin + 1 : end;
-	const least = ((vmax - vmin) * min_length) / length;
-	const power = 10 ** Math.floor(Math.log10(least));
-	const step = power * ([1, 2, 5].find((n) => n * power >= least) ?? 10);
+	const step = Plot.round_length(((vmax - vmin) * min_length) / length);
 	const first = Math.floor(vmin / step);
 	const last = Math.ceil(vmax / step);
 	// Half a step less, so that no rounding can make it one step more.

@@ -22,6 +22,14 @@ export const add_plot_line = (line: readonly Nbr.t[], plot: t): void => {
 	plot.plot_series.push(line.map(Nbr.to_float));
 };
 
+/** The least of 1, 2, 5, 10, 20 and so on, also of 0.1 or 0.2, that is as long as this. */
+export function round_length(least: number): number {
+	const power = 10 ** Math.floor(Math.log10(least));
+	const digit = [1, 2, 5].find((digit) => digit * power >= least) ?? 10;
+	// 2 * 0.1 is exact, 2 * 10 ** -1 need not be.
+	return Number((digit * power).toPrecision(1));
+}
+
 // JSON
 
 type document = {

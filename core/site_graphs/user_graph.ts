@@ -224,36 +224,6 @@ function colour_of(name: string): string {
 
 // JSON
 
-/**
- * An object whose members may be absent where there is a default. The others are
- * written in the order of their declaration, without those that are `undefined`.
- */
-function record_with_defaults<T extends object>(
-	error_msg: string,
-	defaults: T,
-	fields: { readonly [name in keyof T]-?: JsonUtil.codec<T[name]> },
-): JsonUtil.codec<T> {
-	const names = Object.keys(fields) as (keyof T & string)[];
-	return {
-		to_json: (value) =>
-			Json.object(
-				names
-					.filter((name) => value[name] !== undefined)
-					.map((name) => [name, fields[name].to_json(value[name])]),
-			),
-		of_json: (json) => {
-			if (!Json.is_object(json)) throw new Json.Type_error(error_msg, json);
-			const value = { ...defaults };
-			for (const [member, inner] of json.members) {
-				const name = names.find((one) => one === member);
-				if (name === undefined) throw new Json.Type_error(error_msg, json);
-				value[name] = fields[name].of_json(inner);
-			}
-			return value;
-		},
-	};
-}
-
 const targets = JsonUtil.list<coordinates>(
 	JsonUtil.compact_pair(
 		JsonUtil.compact_pair(JsonUtil.int, JsonUtil.int),
@@ -293,7 +263,7 @@ const unspecified: cc_port = {
 	port_states: undefined,
 };
 
-const site = record_with_defaults<cc_site>(
+const site = JsonUtil.record_with_defaults<cc_site>(
 	"Not a correct site of a connected component",
 	{ site_name: "", site_type: { kind: "Port", port: unspecified } },
 	{
@@ -316,7 +286,7 @@ const site = record_with_defaults<cc_site>(
 	},
 );
 
-const node = record_with_defaults<cc_node>(
+const node = JsonUtil.record_with_defaults<cc_node>(
 	"Not a correct agent of a connected component",
 	{ node_type: "", node_id: undefined, node_sites: [] },
 	{
