@@ -16,6 +16,12 @@ export type dependencies = {
 	readonly algs_reverse_dependencies: DepSet.t[];
 };
 
+/** What is asked of them here; a compiled model knows it, too. */
+type in_time = {
+	readonly dependencies_in_time: DepSet.t;
+	readonly algs_reverse_dependencies: readonly DepSet.t[];
+};
+
 /** Notes that `reader` reads what the expression names. */
 export function add_dep<mix>(
 	dependencies: dependencies,
@@ -66,7 +72,7 @@ export function setup_alg_vars_rev_dep<mix>(
 }
 
 /** The variables whose value changes with the time alone. */
-function variables_in_time(dependencies: dependencies): ReadonlySet<number> {
+function variables_in_time(dependencies: in_time): ReadonlySet<number> {
 	const found = new Set<number>();
 	const add = (readers: DepSet.t) => {
 		for (const { kind, id } of readers) if (kind === "ALG") found.add(id);
@@ -84,7 +90,7 @@ function variables_in_time(dependencies: dependencies): ReadonlySet<number> {
  */
 export function has_progress_dep<mix>(
 	only_time: boolean,
-	dependencies: dependencies,
+	dependencies: in_time,
 	expr: Alg_expr.annoted_either<mix, number>,
 ): boolean {
 	let moving: ReadonlySet<number> | undefined;
@@ -105,7 +111,7 @@ export function has_progress_dep<mix>(
  * event, so without an alarm it would never hold.
  */
 export function has_time_equality<mix>(
-	dependencies: dependencies,
+	dependencies: in_time,
 	condition: Alg_expr.annoted_bool<mix, number>,
 ): boolean {
 	for (const [node] of Alg_expr.parts<mix, number>(condition))
