@@ -5,7 +5,8 @@ import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Plot from "../core/simulation/plot.ts";
 
 const three_points = () => {
-	const plot = Plot.create(["|A(x), B(x)|", 'the "free" ones']);
+	const plot_legend = ["|A(x), B(x)|", 'the "free" ones'];
+	const plot: Plot.t = { plot_legend, plot_series: [] };
 	Plot.add_plot_line([Nbr.F(0), Nbr.I(40), Nbr.F(1 / 3)], plot);
 	Plot.add_plot_line([Nbr.F(0.1 + 0.2), Nbr.F(Number.NaN), Nbr.I(2)], plot);
 	Plot.add_plot_line([Nbr.F(1e15), Nbr.F(Infinity), Nbr.I(3)], plot);
@@ -23,7 +24,8 @@ test("a plot is a table with one header, the oldest point first", () => {
 	expect(Plot.export_plot(true, three_points())).toMatch(
 		/^time\t\|A\(x\), B\(x\)\|\t"the ""free"" ones"\n0\t40\t/,
 	);
-	expect(Plot.export_plot(false, Plot.create(["n"]))).toBe("time,n\n");
+	const empty: Plot.t = { plot_legend: ["n"], plot_series: [] };
+	expect(Plot.export_plot(false, empty)).toBe("time,n\n");
 });
 
 test("in JSON the newest point comes first, and what is no number is null", () => {

@@ -44,6 +44,12 @@ export type story_compression = {
 	readonly strong: boolean;
 };
 
+export const no_stories: story_compression = {
+	none: false,
+	weak: false,
+	strong: false,
+};
+
 export type parsed = {
 	readonly conf: t;
 	readonly story_compression: story_compression;
@@ -64,7 +70,7 @@ export type declaration = readonly [
 export const parse = (declarations: readonly declaration[]): parsed =>
 	declarations.reduce(add, {
 		conf: default_configuration,
-		story_compression: { none: false, weak: false, strong: false },
+		story_compression: no_stories,
 		story_format: "dot",
 		story_file: "stories",
 	});
@@ -168,7 +174,7 @@ function period(
 }
 
 function compressions(values: readonly value[]): story_compression {
-	const asked = { none: false, weak: false, strong: false };
+	const asked = { ...no_stories };
 	for (const value of values) {
 		const [kind] = value;
 		if (kind !== "none" && kind !== "weak" && kind !== "strong")

@@ -2,6 +2,9 @@
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
+import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
+import type * as Model from "../terms/model.ts";
+import * as Plot_line from "./plot_line.ts";
 
 /** The time, then the value of each observable. */
 export type line = readonly (number | undefined)[];
@@ -13,8 +16,14 @@ export type t = {
 	readonly plot_series: line[];
 };
 
-export const create = (legend: readonly string[]): t => ({
-	plot_legend: legend,
+/** The observables as they stand in the model; the time has its own column. */
+export const legend = (model: Model.t): readonly string[] =>
+	Plot_line.observables(model).map(([expr]) =>
+		Dezad_uzizovo.alg_expr(false, model, expr),
+	);
+
+export const init_plot = (model: Model.t): t => ({
+	plot_legend: legend(model),
 	plot_series: [],
 });
 
