@@ -244,6 +244,11 @@ const most_events: number_expr = place({ kind: "State", op: "EMAX_VAR" });
 
 test.each<[string, number_expr, string]>([
 	["a sum", binary("SUM", two, three), "5"],
+	[
+		"a product beyond 32 bits",
+		binary("MULT", Alg_expr.int(50_000), Alg_expr.int(50_000)),
+		"2500000000.",
+	],
 	["a variable", binary("SUM", variable(2), two), "4"],
 	["a name for a variable", variable(5), "'v4'"],
 	["the branch taken", choice(always, variable(2), last), "2"],

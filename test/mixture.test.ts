@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Paths from "../core/site_graphs/paths.ts";
+import * as Signature from "../core/site_graphs/signature.ts";
 import { add, below, signatures } from "./site_graphs.ts";
 
 const sigs = signatures("A(x{u p}, y, z)", "B(a)", "N()");
@@ -72,6 +73,9 @@ function partition(graph: Edges.t, agents: Iterable<number>) {
 			names.set(id, start);
 			for (let site = 0; site < Edges.arity(graph, id); site++) {
 				const partner = Edges.partner(graph, id, site);
+				const back = Edges.partner_site(graph, id, site);
+				if (partner >= 0 && !Edges.link_exists(partner, back, id, site, graph))
+					throw new Error(`The bond at site ${site} of ${id} has one end only`);
 				if (partner >= 0 && !names.has(partner) && !reached.includes(partner))
 					reached.push(partner);
 			}
@@ -80,62 +84,68 @@ function partition(graph: Edges.t, agents: Iterable<number>) {
 	return names;
 }
 
-test("components stay right through random changes", () => {
-	const draw = below(7);
-	const graph = Edges.empty(true);
-	const present = new Set<number>();
-	const add = () => {
-		const type = draw(3) === 0 ? 1 : 0;
-		const id = Edges.add_agent(undefined, sigs, type, graph);
-		present.add(id);
-		expect(Edges.get_connected_component(id, graph)).toBe(id);
-	};
-	const unlink = (id: number, site: number) => {
-		const to = Edges.link_destination(id, site, graph);
-		if (to === undefined) return;
-		const old = Edges.get_connected_component(id, graph);
-		const made = Edges.remove_link(id, site, to.agent.id, to.site, graph);
-		const ends = [id, to.agent.id].map((end) =>
-			Edges.get_connected_component(end, graph),
-		);
-		expect(new Set(ends)).toEqual(
-			new Set(made === Edges.no_component ? [old] : [old, made]),
-		);
-	};
-	for (let i = 0; i < 40; i++) add();
-	for (let step = 0; step < 4000; step++) {
-		const agents = [...present];
-		const id = agents[draw(agents.length)];
-		const other = agents[draw(agents.length)];
-		const site = draw(Edges.arity(graph, id));
-		const other_site = draw(Edges.arity(graph, other));
-		if (draw(40) === 0) {
-			for (let s = 0; s < Edges.arity(graph, id); s++) unlink(id, s);
-			Edges.remove_agent(id, graph);
-			present.delete(id);
-			add();
-		} else if (Edges.partner(graph, id, site) >= 0) {
-			if (draw(2) === 0) unlink(id, site);
-		} else if (Edges.partner(graph, other, other_site) < 0) {
-			const names = [id, other].map((end) =>
+test.each([
+	["small", sigs],
+	["large", signatures("A(x, y, z)", "B(a)", "C(a, b, c, d, e, f, g)", "N()")],
+])(
+	"bonds and components of %s agents stay right through random changes",
+	(_, sigs) => {
+		const draw = below(7);
+		const graph = Edges.empty(true);
+		const present = new Set<number>();
+		const add = () => {
+			const type = draw(Signature.size(sigs) - 1);
+			const id = Edges.add_agent(undefined, sigs, type, graph);
+			present.add(id);
+			expect(Edges.get_connected_component(id, graph)).toBe(id);
+		};
+		const unlink = (id: number, site: number) => {
+			const to = Edges.link_destination(id, site, graph);
+			if (to === undefined) return;
+			const old = Edges.get_connected_component(id, graph);
+			const made = Edges.remove_link(id, site, to.agent.id, to.site, graph);
+			const ends = [id, to.agent.id].map((end) =>
 				Edges.get_connected_component(end, graph),
 			);
-			const gone = Edges.add_link(id, site, other, other_site, graph);
-			const kept = Edges.get_connected_component(id, graph);
-			expect(new Set(names)).toEqual(
-				new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
+			expect(new Set(ends)).toEqual(
+				new Set(made === Edges.no_component ? [old] : [old, made]),
 			);
+		};
+		for (let i = 0; i < 40; i++) add();
+		for (let step = 0; step < 4000; step++) {
+			const agents = [...present];
+			const id = agents[draw(agents.length)];
+			const other = agents[draw(agents.length)];
+			const site = draw(Edges.arity(graph, id));
+			const other_site = draw(Edges.arity(graph, other));
+			if (draw(40) === 0) {
+				for (let s = 0; s < Edges.arity(graph, id); s++) unlink(id, s);
+				Edges.remove_agent(id, graph);
+				present.delete(id);
+				add();
+			} else if (Edges.partner(graph, id, site) >= 0) {
+				if (draw(2) === 0) unlink(id, site);
+			} else if (Edges.partner(graph, other, other_site) < 0) {
+				const names = [id, other].map((end) =>
+					Edges.get_connected_component(end, graph),
+				);
+				const gone = Edges.add_link(id, site, other, other_site, graph);
+				const kept = Edges.get_connected_component(id, graph);
+				expect(new Set(names)).toEqual(
+					new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
+				);
+			}
+			const found = partition(graph, present);
+			const least_of = new Map<number, number>();
+			const wrong = [...found].filter(([agent, least]) => {
+				const name = Edges.get_connected_component(agent, graph);
+				if (!least_of.has(name)) least_of.set(name, least);
+				return found.get(name) !== least || least_of.get(name) !== least;
+			});
+			expect(wrong).toEqual([]);
 		}
-		const found = partition(graph, present);
-		const least_of = new Map<number, number>();
-		const wrong = [...found].filter(([agent, least]) => {
-			const name = Edges.get_connected_component(agent, graph);
-			if (!least_of.has(name)) least_of.set(name, least);
-			return found.get(name) !== least || least_of.get(name) !== least;
-		});
-		expect(wrong).toEqual([]);
-	}
-});
+	},
+);
 
 test("paths are the shortest, within the distance that is allowed", () => {
 	const graph = Edges.empty(true);

@@ -7,10 +7,13 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import * as Ast from "../grammar/ast.ts";
 import * as Eval from "../grammar/eval.ts";
 import * as LDuvov_compiler from "../grammar/lDuvov_compiler.ts";
 import * as Model_file from "../grammar/model_file.ts";
+import * as Parser3 from "../grammar/parser3.ts";
 import * as Parser4 from "../grammar/parser4.ts";
 import type * as Scope from "../grammar/scope.ts";
 import * as Configuration from "../simulation/configuration.ts";
@@ -20,6 +23,7 @@ import * as Plot from "../simulation/plot.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import * as Rule_printer from "../terms/rule_printer.ts";
 import * as Rorid_args from "./rorid_args.ts";
 import type * as Run_cli_args from "./run_cli_args.ts";
 import * as Sim_package from "./sim_package.ts";
@@ -43,10 +47,9 @@ export function get_ast_from_list_of_files(
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],
 ): Ast.parsing_compil {
-	if (syntax_version === "V3")
-		throw new Failure.Failure("Models in the older syntax can't be read yet");
+	const { model } = syntax_version === "V3" ? Parser3 : Parser4;
 	return files.reduceRight(
-		(compil, file) => Model_file.compile(host, Parser4.model, compil, file),
+		(compil, file) => Model_file.compile(host, model, compil, file),
 		Ast.empty_compil,
 	);
 }
@@ -120,6 +123,30 @@ export type pack = {
 	readonly overwrite_t0: number | undefined;
 };
 
+/** The observables as the model text has them; the time has its own column. */
+function legend({
+	scope,
+	tokens,
+	model,
+}: LDuvov_compiler.compiled): readonly string[] {
+	const name = (variable: number): string => model.variables[variable][0][0];
+	const names: Rule_printer.names = {
+		...scope,
+		no_counters: false,
+		token: (token) => NamedDecls.elt_name(tokens, token),
+		variable: (variable) => Marks.within(Marks.label, name(variable)),
+	};
+	return model.observables
+		.filter(
+			([expr], i) => i > 0 || expr.kind !== "State" || expr.op !== "TIME_VAR",
+		)
+		.map(([expr]) =>
+			expr.kind === "Alg_var"
+				? name(expr.id)
+				: Rule_printer.print_expr(names, expr),
+		);
+}
+
 export async function get_pack_from_preprocessed_ast(
 	{ outputs }: context,
 	run: Run_cli_args.t,
@@ -148,6 +175,7 @@ export async function get_pack_from_preprocessed_ast(
 			updated_variables,
 			has_tracking,
 			initial_state,
+			legend: legend(ast_compiled_data),
 		},
 		alg_overwrite: [],
 		overwrite_t0,
@@ -170,8 +198,6 @@ export type compilation_result = Configuration.parsed & {
 	readonly env: Model.t;
 	readonly init_l: Eval.initial_state;
 	readonly counter: Counter.t;
-	/** Names the observables as the model text does. */
-	readonly legend: readonly string[];
 	/** The model before anything was computed for this run. */
 	readonly sim_package: Sim_package.t;
 };
@@ -216,7 +242,6 @@ export function get_compilation_from_pack(
 			: Model.overwrite_vars(alg_overwrite, model),
 		init_l: initial_state,
 		counter,
-		legend: Plot.legend(model),
 		sim_package,
 	};
 }

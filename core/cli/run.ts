@@ -25,7 +25,7 @@ const slice = 50;
 export async function run(
 	terminal: terminal,
 	files: Duvov_files.t,
-	{ env, conf, counter, init_l, legend }: Cli_init.compilation_result,
+	{ env, conf, counter, init_l, sim_package }: Cli_init.compilation_result,
 	settings: Omit<Outputs.settings, "plot"> & {
 		readonly seed: number;
 		readonly plot_file: string;
@@ -45,7 +45,7 @@ export async function run(
 	);
 	const outputs = Outputs.initialize(
 		files,
-		{ ...settings, plot: { file: plot_file, legend } },
+		{ ...settings, plot: { file: plot_file, legend: sim_package.legend } },
 		{
 			...conf,
 			seed,

@@ -17,6 +17,8 @@ export type t = {
 	/** Whether an intervention follows stories or species. */
 	readonly has_tracking: boolean;
 	readonly initial_state: Eval.initial_state;
+	/** The observables as the model text has them. */
+	readonly legend: readonly string[];
 };
 
 /** Programs of another format refuse the file. */
@@ -49,6 +51,7 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 	counters_info: Counters_info.codec(),
 	updated_variables: JsonUtil.list(JsonUtil.int),
 	has_tracking: JsonUtil.bool,
+	legend: JsonUtil.list(JsonUtil.string),
 	initial_state: JsonUtil.list(
 		JsonUtil.compact_pair<Primitives.alg_expr, Primitives.elementary_rule>(
 			Primitives.alg_expr_codec(range),

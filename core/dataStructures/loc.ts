@@ -182,3 +182,29 @@ export const codec: JsonUtil.codec<t> = JsonUtil.record<t>(invalid_location, {
 	from: position,
 	to: position,
 });
+
+/** The names of the files that ranges refer to. That of no file comes first. */
+export const filenames = JsonUtil.map<readonly string[], readonly string[]>(
+	JsonUtil.list(JsonUtil.string),
+	(names) => ["", ...names],
+	(names) => names.slice(1),
+);
+
+/**
+ * The form of a document in which ranges name their file by its place in the
+ * member `filenames`. `with_ranges` makes it from the form of the ranges.
+ */
+export const document = <T extends { readonly filenames: readonly string[] }>(
+	with_ranges: (range: JsonUtil.codec<t>) => JsonUtil.codec<T>,
+): JsonUtil.codec<T> => ({
+	to_json: (value) => {
+		const names = ["", ...value.filenames];
+		const table = new Map(names.map((name, i) => [name, i]));
+		return with_ranges(compact(table)).to_json(value);
+	},
+	of_json: (json) => {
+		const member = Json.is_object(json) && Json.member(json, "filenames");
+		const names = JsonUtil.list(JsonUtil.string).of_json(member || null);
+		return with_ranges(compact(undefined, names)).of_json(json);
+	},
+});

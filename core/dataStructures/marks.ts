@@ -86,6 +86,22 @@ export const rule = {
 	distance: ":",
 } as const;
 
+/**
+ * What the older syntax writes otherwise: `x~u!1` `x!_` `x!y.B` `x~?` `x?`, and
+ * changes as in `x~u/~p!1/.` `c=2/+=1`. A site with no mark for its link is free. A
+ * line is a statement, unless a backslash ends it.
+ */
+export const older = {
+	state: "~",
+	link: "!",
+	any: "?",
+	between_token_changes: "+",
+	/** Read like `do`. */
+	set: "set",
+	/** The opposite of `repeat`. */
+	until: "until",
+} as const;
+
 // Expressions
 
 export const bin_alg_op = {

@@ -42,3 +42,7 @@ export const counted = (
 	one: string,
 	several = `${one}s`,
 ): string => `${count} ${count === 1 ? one : several}`;
+
+/** A text as it has to stand in the graph description language. */
+export const dot_text = (text: string): string =>
+	`"${text.replace(/["\\]/g, "\\$&")}"`;

@@ -14,24 +14,8 @@ import type * as Ast from "./ast.ts";
 
 const incorrect = "Incorrect AST";
 
-export const codec: JsonUtil.codec<Ast.parsing_compil> = {
-	to_json: (model) => {
-		const files = ["", ...model.filenames];
-		const table = new Map(files.map((name, i) => [name, i]));
-		return model_codec(Loc.compact(table)).to_json(model);
-	},
-	of_json: (json) => {
-		const files = Json.is_object(json) && Json.member(json, "filenames");
-		const names = JsonUtil.list(JsonUtil.string).of_json(files || null);
-		return model_codec(Loc.compact(undefined, names)).of_json(json);
-	},
-};
-
-/** The name of no file comes first. */
-const filenames = JsonUtil.map<readonly string[], readonly string[]>(
-	JsonUtil.list(JsonUtil.string),
-	(names) => ["", ...names],
-	(names) => names.slice(1),
+export const codec: JsonUtil.codec<Ast.parsing_compil> = Loc.document((range) =>
+	model_codec(range),
 );
 
 function model_codec(
@@ -46,7 +30,7 @@ function model_codec(
 	);
 	const rule = at(rule_codec(mixture, expr, name));
 	return JsonUtil.record<Ast.parsing_compil>(incorrect, {
-		filenames,
+		filenames: Loc.filenames,
 		signatures: JsonUtil.list(agent_codec(counter_sig_codec(range), range)),
 		tokens: JsonUtil.list(name),
 		variables: JsonUtil.list(JsonUtil.pair(name, expr)),

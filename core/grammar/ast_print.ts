@@ -10,6 +10,7 @@ import * as Pp from "../dataStructures/pp.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
+import * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
 
 /** One declaration a line. */
@@ -28,10 +29,10 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 		),
 		...model.observables.map((expr) => `${statement.plot} ${print_expr(expr)}`),
 		...model.rules.map(({ label, rule: [rule] }) =>
-			words([
+			Pp.words(
 				Pp.option(([name]) => print_label(name), label),
 				print_ast_rule(rule),
-			]),
+			),
 		),
 		...model.perturbations.map(([intervention]) =>
 			print_perturbation(intervention),
@@ -46,28 +47,24 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 	);
 }
 
-/** Parts that say nothing leave no blank. */
-const words = (parts: readonly string[]): string =>
-	parts.filter((part) => part !== "").join(Pp.space);
-
 const print_label = (name: string): string => Marks.within(Marks.label, name);
 
 const print_text = (text: string): string => Marks.within(Marks.text, text);
 
 const print_configuration = ([name, values]: Ast.configuration): string =>
-	words([
+	Pp.words(
 		Marks.statement.parameter,
 		...[name, ...values].map(([text]) => print_text(text)),
-	]);
+	);
 
 const print_init = ({ quantity, content }: Ast.init_statement): string =>
-	words([
+	Pp.words(
 		Marks.statement.initial,
 		print_expr(quantity),
 		...(content.kind === "INIT_MIX"
 			? [print_ast_mix(Loc.value(content.mixture))]
 			: content.tokens.map(Loc.value)),
-	]);
+	);
 
 // Agents
 
@@ -214,29 +211,29 @@ const print_rates_one_dir = (unary: Ast.rule["k_un"], rate: Ast.rate): string =>
 const print_rule_content = (two_way: boolean, rewrite: Ast.rewrite): string =>
 	rewrite.kind === "Edit"
 		? print_one_side(rewrite.delta_token, rewrite.mix)
-		: words([
+		: Pp.words(
 				print_one_side(rewrite.rm_token, rewrite.lhs),
 				two_way ? Marks.rule.two_way : Marks.rule.arrow,
 				print_one_side(rewrite.add_token, rewrite.rhs),
-			]);
+			);
 
 const print_one_side = (
 	changes: readonly Ast.token_change[],
 	mixture: Ast.mixture,
 ): string =>
-	words([
+	Pp.words(
 		print_ast_mix(mixture),
 		changes.length === 0 ? "" : Marks.rule.tokens,
 		changes
 			.map(([amount, [token]]) => `${print_expr(amount)} ${token}`)
 			.join(Pp.comma),
-	]);
+	);
 
 // Interventions
 
 function print_perturbation(perturbation: Ast.perturbation): string {
 	const { alarm, condition, effect, repeat } = perturbation;
-	return words([
+	return Pp.words(
 		Marks.statement.intervention,
 		Pp.option(
 			(time) => Nbr.print_operand(time).text,
@@ -247,7 +244,7 @@ function print_perturbation(perturbation: Ast.perturbation): string {
 		Marks.intervention.do,
 		effect.map(print_modif).join(Pp.terminator) + Marks.end_of_effect,
 		Pp.option(print_expr, repeat, `${Marks.intervention.repeat} `),
-	]);
+	);
 }
 
 const print_switch = (on: boolean): string =>
@@ -260,7 +257,7 @@ const din_kinds = {
 } as const;
 
 const print_modif = (modif: Ast.modif_expr): string =>
-	words(modif_parts(modif));
+	Pp.words(...modif_parts(modif));
 
 function modif_parts(modif: Ast.modif_expr): readonly string[] {
 	const { effect, to_file } = Marks;
@@ -331,18 +328,8 @@ function modif_parts(modif: Ast.modif_expr): readonly string[] {
 	}
 }
 
-/** `"snap"` or `("snap-" . [E] . ".json")` */
-function print_print_expr(pieces: Ast.print_expr): string {
-	if (pieces.length === 0) return "";
-	const texts = pieces.map((piece) =>
-		piece.kind === "Text_piece"
-			? print_text(Loc.value(piece.text))
-			: print_expr(piece.expr),
+const print_print_expr = (pieces: Ast.print_expr): string =>
+	Primitives.print_print_expr(
+		(expr) => Alg_expr.print(expression_printers, expr),
+		pieces,
 	);
-	return pieces.length === 1 && pieces[0].kind === "Text_piece"
-		? texts[0]
-		: Marks.within(
-				Marks.in_expression,
-				texts.join(` ${Marks.between_pieces} `),
-			);
-}

@@ -13,6 +13,10 @@ export type reader = (
 ) => {
 	readonly statements: readonly Cst.statement[];
 	readonly errors: readonly ExceptionDefn.Syntax_Error[];
+	/** What can be read, but may not be what was meant. */
+	readonly warnings?: readonly ExceptionDefn.Syntax_Error[];
+	/** Whether the text was read to its end; so it was if nothing is said. */
+	readonly is_complete?: boolean;
 };
 
 /**
@@ -28,9 +32,15 @@ export function compile(
 ): Ast.parsing_compil {
 	host.print(`Parsing ${file}...\n`);
 	const text = host.read_file(file);
-	const { statements, errors } = read(text, file);
-	host.print("done\n");
-	for (const error of errors) host.print_error(`\n${print_error(text, error)}`);
+	const {
+		statements,
+		errors,
+		warnings = [],
+		is_complete = true,
+	} = read(text, file);
+	if (is_complete) host.print("done\n");
+	for (const error of [...warnings, ...errors])
+		host.print_error(`\n${print_error(text, error)}`);
 	if (errors.length > 0) throw new Failure.Exit(3);
 	const filenames = [file, ...compil.filenames];
 	return Cst.append_to_compil(statements, { ...compil, filenames });

@@ -1,17 +1,26 @@
 /** Reads model text in the newer syntax: whole models, and what is typed in a run. */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
-import * as Loc from "../dataStructures/loc.ts";
+import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
-import * as Nbr from "../dataStructures/nbr.ts";
-import type * as LDuvov from "../terms/lDuvov.ts";
-import type * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
-import * as Ast_mixture from "./ast_mixture.ts";
 import type * as Cst from "./cst.ts";
-import * as Expression4 from "./expression4.ts";
+import * as Expression from "./expression.ts";
 import * as Lexer4 from "./lexer4.ts";
-import * as Mixture4 from "./mixture4.ts";
 import * as Reader from "./reader.ts";
+import * as Site4 from "./site4.ts";
+import * as Statement from "./statement.ts";
+import * as Token from "./token.ts";
+
+const syntax: Reader.syntax = {
+	site: Site4.site,
+	declared_site: Site4.declared_site,
+	between_token_changes: Marks.separator,
+	malformed_token_change:
+		"Malformed token expression, I was expecting a_0 t_0, ... , a_n t_n " +
+		"where t_i are tokens and a_i any algebraic formula",
+	messages: new Map(),
+	problem: Token.problem,
+};
 
 /**
  * Reads a whole model. After an error it goes on with the next line, to find the
@@ -30,7 +39,7 @@ export function model(
 	while (!Reader.is_at_end(reader)) {
 		Reader.begin_statement(reader);
 		try {
-			statements.push(...statement(reader));
+			statements.push(...Statement.statement(reader));
 		} catch (error) {
 			if (!(error instanceof ExceptionDefn.Syntax_Error)) throw error;
 			errors.push(error);
@@ -43,20 +52,20 @@ export function model(
 
 function reader_of(text: string, file: string): Reader.t {
 	const lexer = Lexer4.make(text);
-	return Reader.make(file, () => Lexer4.token(lexer));
+	return Reader.make(syntax, file, () => Lexer4.token(lexer));
 }
 
 /** The effects of an intervention that is typed while a simulation is paused. */
 export const standalone_effect_list = (
 	text: string,
 	file = "",
-): readonly Ast.modif_expr[] => whole(text, file, effects);
+): readonly Ast.modif_expr[] => whole(text, file, Statement.effects);
 
 /** The condition under which a simulation that goes on is to pause again. */
 export const standalone_bool_expr = (
 	text: string,
 	file = "",
-): Loc.annoted<Ast.bool_expr> => whole(text, file, Expression4.condition);
+): Loc.annoted<Ast.bool_expr> => whole(text, file, Expression.condition);
 
 function whole<T>(
 	text: string,
@@ -67,366 +76,4 @@ function whole<T>(
 	const result = read(reader);
 	if (!Reader.is_at_end(reader)) Reader.expected(reader, "nothing more");
 	return result;
-}
-
-// Statements
-
-function statement(reader: Reader.t): readonly Cst.statement[] {
-	const { statement } = Marks;
-	if (Reader.accept(reader, statement.agent))
-		return [{ list: "signatures", value: Mixture4.signature(reader) }];
-	if (Reader.accept(reader, statement.token))
-		return [{ list: "tokens", value: Reader.name(reader, "a token") }];
-	if (Reader.accept(reader, statement.variable))
-		return [{ list: "variables", value: definition(reader) }];
-	if (Reader.accept(reader, statement.plot))
-		return [{ list: "observables", value: Expression4.number(reader) }];
-	if (Reader.accept(reader, statement.observable)) {
-		const value = definition(reader);
-		const [id, range] = value[0];
-		return [
-			{ list: "variables", value },
-			{ list: "observables", value: [{ kind: "Alg_var", id }, range] },
-		];
-	}
-	if (Reader.accept(reader, statement.initial))
-		return [{ list: "init", value: initial_state(reader) }];
-	if (Reader.accept(reader, statement.parameter))
-		return [{ list: "configurations", value: configuration(reader) }];
-	if (Reader.sees_mark(reader, statement.intervention))
-		return [{ list: "perturbations", value: intervention(reader) }];
-	return [{ list: "rules", value: labelled_rule(reader) }];
-}
-
-const variable = (reader: Reader.t): Loc.annoted<string> =>
-	Reader.take(reader, "label") ?? Reader.name(reader, "a variable");
-
-function definition(reader: Reader.t): Ast.parsing_compil["variables"][number] {
-	const name = variable(reader);
-	return Reader.within(
-		reader,
-		`Illegal definition of variable '${name[0]}'`,
-		() => [name, Expression4.number(reader)],
-	);
-}
-
-function initial_state(reader: Reader.t): Ast.init_statement {
-	const quantity = Expression4.number(reader);
-	if (is_agent(reader)) {
-		const mixture = Mixture4.annotated(reader);
-		return { quantity, content: { kind: "INIT_MIX", mixture } };
-	}
-	const tokens = [Reader.name(reader, "agents or a token")];
-	while (Reader.sees(reader, "name") && !is_agent(reader))
-		tokens.push(Reader.name(reader, "a token"));
-	return { quantity, content: { kind: "INIT_TOK", tokens } };
-}
-
-/** A name alone is a token's. */
-const is_agent = (reader: Reader.t): boolean =>
-	Reader.sees(reader, "name")
-		? Reader.sees_mark(reader, Marks.sites[0], 1)
-		: Mixture4.begins(reader);
-
-function configuration(reader: Reader.t): Ast.configuration {
-	const string = (what: string) =>
-		Reader.take(reader, "string") ?? Reader.expected(reader, what);
-	const name = string('the name of a setting, as in "seed"');
-	const values = [string('a value, as in "1"')];
-	while (Reader.sees(reader, "string")) values.push(string("a value"));
-	return [name, values];
-}
-
-// Rules
-
-function labelled_rule(reader: Reader.t): Ast.labelled_rule {
-	const label = Reader.take(reader, "label");
-	const begins =
-		Mixture4.begins(reader) ||
-		[Marks.rule.tokens, Marks.rule.arrow, Marks.rule.two_way].some((mark) =>
-			Reader.sees_mark(reader, mark),
-		);
-	if (!begins && !(label && Reader.sees_mark(reader, Marks.rule.rate)))
-		Reader.expected(
-			reader,
-			label ? "a rule" : "a rule, or a declaration such as '%agent:'",
-		);
-	const start = reader.at;
-	const rule = rule_with_rates(reader);
-	return { label, rule: [rule, Reader.range_from(reader, start)] };
-}
-
-function rule_with_rates(reader: Reader.t): Ast.rule {
-	const { rewrite, bidirectional } = changes(reader, true);
-	Reader.expect(
-		reader,
-		Marks.rule.rate,
-		rewrite.kind === "Edit" ? "'->', or '@' and the rate" : "'@' and the rate",
-	);
-	const [k_def, k_un] = rate(reader);
-	if (!bidirectional) {
-		if (Reader.sees_mark(reader, Marks.separator))
-			Reader.expected(reader, "no second rate: only rules with '<->' have one");
-		return { ...without_rates(rewrite), k_def, k_un };
-	}
-	Reader.expect(reader, Marks.separator, "',' and the rate of the way back");
-	const [k_op, k_op_un] = rate(reader);
-	return { rewrite, bidirectional, k_def, k_un, k_op, k_op_un };
-}
-
-const without_rates = (rewrite: Ast.rewrite): Ast.rule => ({
-	rewrite,
-	bidirectional: false,
-	k_def: Loc.annot_with_dummy({ kind: "Const", value: Nbr.zero }),
-	k_un: undefined,
-	k_op: undefined,
-	k_op_un: undefined,
-});
-
-/** What a rule does, in either notation. */
-function changes(
-	reader: Reader.t,
-	may_be_two_way: boolean,
-): { readonly rewrite: Ast.rewrite; readonly bidirectional: boolean } {
-	const [lhs, rm_token] = side(reader);
-	const bidirectional =
-		may_be_two_way && Reader.accept(reader, Marks.rule.two_way);
-	if (!bidirectional && !Reader.accept(reader, Marks.rule.arrow)) {
-		const rewrite = { kind: "Edit", mix: lhs, delta_token: rm_token } as const;
-		return { rewrite, bidirectional };
-	}
-	const [rhs, add_token] = side(reader);
-	const rewrite = { kind: "Arrow", lhs, rm_token, rhs, add_token } as const;
-	return { rewrite, bidirectional };
-}
-
-function side(
-	reader: Reader.t,
-): readonly [Ast.mixture, readonly Ast.token_change[]] {
-	const mixture = Mixture4.begins(reader) ? Mixture4.mixture(reader) : [];
-	const tokens: Ast.token_change[] = [];
-	if (Reader.accept(reader, Marks.rule.tokens))
-		do tokens.push(token_change(reader));
-		while (Reader.accept(reader, Marks.separator));
-	return [mixture, tokens];
-}
-
-function token_change(reader: Reader.t): Ast.token_change {
-	const amount = Expression4.number(reader);
-	const token =
-		Reader.take(reader, "name") ??
-		Reader.refuse(
-			reader,
-			"Malformed token expression, I was expecting a_0 t_0, ... , a_n t_n " +
-				"where t_i are tokens and a_i any algebraic formula",
-		);
-	return [amount, token];
-}
-
-function rate(
-	reader: Reader.t,
-): readonly [Ast.rate, LDuvov.unary_rate<Ast.rate> | undefined] {
-	const [open, close] = Marks.unary_rate;
-	const binary = Expression4.number(reader);
-	if (!Reader.accept(reader, open)) return [binary, undefined];
-	const rate = Expression4.number(reader);
-	const max_distance = Reader.accept(reader, Marks.rule.distance)
-		? Expression4.number(reader)
-		: undefined;
-	Reader.expect(reader, close);
-	return [binary, { rate, max_distance }];
-}
-
-// Interventions
-
-function intervention(reader: Reader.t): Loc.annoted<Ast.perturbation> {
-	const {
-		alarm: alarm_word,
-		do: do_word,
-		repeat: repeat_word,
-	} = Marks.intervention;
-	const start = reader.at++;
-	const alarm = Reader.accept(reader, alarm_word)
-		? (Reader.number(reader) ??
-			Reader.expected(reader, "the time from one alarm to the next"))
-		: undefined;
-	const condition = Reader.sees_mark(reader, do_word)
-		? undefined
-		: Expression4.condition(reader);
-	Reader.expect(reader, do_word);
-	const effect = effects(reader);
-	const repeat = Reader.accept(reader, repeat_word)
-		? Expression4.condition(reader)
-		: undefined;
-	return [
-		{ alarm, condition, effect, repeat },
-		Reader.range_from(reader, start),
-	];
-}
-
-/** At least one effect; a name that no agent has begins the setting of a token. */
-function effects(reader: Reader.t): readonly Ast.modif_expr[] {
-	const effects: Ast.modif_expr[] = [];
-	do {
-		effects.push(effect(reader));
-		Reader.accept(reader, Marks.end_of_effect);
-	} while (
-		Reader.next(reader).text.startsWith("$") ||
-		(Reader.sees(reader, "name") && !is_agent(reader))
-	);
-	return effects;
-}
-
-function effect(reader: Reader.t): Ast.modif_expr {
-	const { effect } = Marks;
-	if (Reader.accept(reader, effect.add))
-		return apply_to_mixture(reader, Ast_mixture.mark_created_mixture);
-	if (Reader.accept(reader, effect.remove))
-		return apply_to_mixture(reader, Ast_mixture.mark_erased_mixture);
-	if (Reader.accept(reader, effect.apply)) {
-		const times = Expression4.number(reader);
-		const start = reader.at;
-		const rule = without_rates(changes(reader, false).rewrite);
-		return {
-			kind: "APPLY",
-			times,
-			rule: [rule, Reader.range_from(reader, start)],
-		};
-	}
-	if (Reader.accept(reader, effect.update))
-		return {
-			kind: "UPDATE",
-			variable: variable(reader),
-			value: Expression4.number(reader),
-		};
-	if (Reader.accept(reader, effect.plot_entry)) return { kind: "PLOTENTRY" };
-	if (Reader.accept(reader, effect.snapshot))
-		return {
-			kind: "SNAPSHOT",
-			file: optional_text(reader),
-			raw: Reader.accept(reader, Marks.constant.true),
-		};
-	if (Reader.accept(reader, effect.stop))
-		return { kind: "STOP", file: optional_text(reader) };
-	if (
-		Reader.accept(reader, effect.print) ||
-		Reader.accept(reader, effect.print_to_file)
-	)
-		return {
-			kind: "PRINT",
-			text: text(reader),
-			file: Reader.accept(reader, Marks.to_file) ? text(reader) : [],
-		};
-	if (Reader.accept(reader, effect.track)) return track(reader);
-	if (Reader.accept(reader, effect.flux_map)) return flux_map(reader);
-	if (Reader.accept(reader, effect.species)) {
-		const mixture = Mixture4.annotated(reader);
-		const on = on_or_off(reader);
-		Reader.accept(reader, Marks.to_file);
-		return { kind: "SPECIES_OF", on, file: text(reader), mixture };
-	}
-	return set_token(reader);
-}
-
-function apply_to_mixture(
-	reader: Reader.t,
-	mark: (mixture: Ast.mixture) => Ast.mixture,
-): Ast.modif_expr {
-	const times = Expression4.number(reader);
-	const [mixture, range] = Mixture4.annotated(reader);
-	const rewrite = {
-		kind: "Edit",
-		mix: mark(mixture),
-		delta_token: [],
-	} as const;
-	return { kind: "APPLY", times, rule: [without_rates(rewrite), range] };
-}
-
-/** A rule that adds what the token lacks of its new value, applied once. */
-function set_token(reader: Reader.t): Ast.modif_expr {
-	const token = Reader.take(reader, "name");
-	if (!token) return Reader.expected(reader, "an effect such as '$ADD'");
-	const [id, place] = token;
-	if (!Reader.accept_joined(reader, Marks.set_token))
-		Reader.refuse(
-			reader,
-			"Malformed intervention instruction, I was expecting 'ID <- alg_expression'",
-		);
-	const start = reader.at;
-	const value = Expression4.number(reader);
-	const range = Reader.range_from(reader, start);
-	const missing: Ast.alg_expr = {
-		kind: "Binary",
-		op: "MINUS",
-		left: value,
-		right: [{ kind: "Token_value", id }, place],
-	};
-	const delta_token = [[[missing, range], token]] as const;
-	const rewrite = { kind: "Edit", mix: [], delta_token } as const;
-	return {
-		kind: "APPLY",
-		times: Loc.annot_with_dummy({ kind: "Const", value: Nbr.one }),
-		rule: [without_rates(rewrite), range],
-	};
-}
-
-function track(reader: Reader.t): Ast.modif_expr {
-	const label = Reader.take(reader, "label");
-	if (label) return { kind: "CFLOWLABEL", label, on: on_or_off(reader) };
-	if (!Mixture4.begins(reader))
-		Reader.expected(reader, "the label of a rule, or agents");
-	const mixture = Mixture4.annotated(reader);
-	return { kind: "CFLOW", mixture, on: on_or_off(reader) };
-}
-
-const din_kinds: ReadonlyMap<string, Primitives.din_kind> = new Map([
-	["absolute", "ABSOLUTE"],
-	["relative", "RELATIVE"],
-	["probability", "PROBABILITY"],
-]);
-
-function flux_map(reader: Reader.t): Ast.modif_expr {
-	const file = text(reader);
-	const written = Reader.take(reader, "string");
-	const on = on_or_off(reader);
-	if (!written)
-		return on
-			? { kind: "DIN", din_kind: "RELATIVE", file }
-			: { kind: "DINOFF", file };
-	const din_kind = din_kinds.get(written[0]);
-	if (din_kind && on) return { kind: "DIN", din_kind, file };
-	throw new ExceptionDefn.Syntax_Error("Incorrect DIN expression", written[1]);
-}
-
-function on_or_off(reader: Reader.t): boolean {
-	const on = Reader.accept(reader, Marks.constant.true);
-	if (!on) Reader.expect(reader, Marks.constant.false, "'[true]' or '[false]'");
-	return on;
-}
-
-// Texts
-
-const optional_text = (reader: Reader.t): Ast.print_expr =>
-	Reader.sees(reader, "string") ||
-	Reader.sees_mark(reader, Marks.in_expression[0])
-		? text(reader)
-		: [];
-
-/** A string, or several pieces in parentheses. */
-function text(reader: Reader.t): Ast.print_expr {
-	const [open, close] = Marks.in_expression;
-	const string = Reader.take(reader, "string");
-	if (string) return [{ kind: "Text_piece", text: string }];
-	Reader.expect(reader, open, `a text, as in "name" or ("name" . [E])`);
-	const pieces: Ast.print_expr[number][] = [];
-	do {
-		const text = Reader.take(reader, "string");
-		pieces.push(
-			text
-				? { kind: "Text_piece", text }
-				: { kind: "Expr_piece", expr: Expression4.number(reader) },
-		);
-	} while (Reader.accept(reader, Marks.between_pieces));
-	Reader.expect(reader, close, `'${Marks.between_pieces}' or '${close}'`);
-	return pieces;
 }

@@ -6,9 +6,37 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Ast from "./ast.ts";
 import * as Token from "./token.ts";
 
+/** Where the two syntaxes differ. */
+export type syntax = {
+	/** What follows the name of a site, in a mixture and where it is declared. */
+	readonly site: (
+		reader: t,
+		name: Loc.annoted<string>,
+	) => Ast.site<Ast.counter>;
+	readonly declared_site: (
+		reader: t,
+		name: Loc.annoted<string>,
+	) => Ast.site<Ast.counter_sig>;
+	readonly between_token_changes: string;
+	readonly malformed_token_change: string;
+	readonly missing_rate?: string;
+	/**
+	 * What is said of anything that can't be read in a statement, an effect or a
+	 * rate, by the mark that opens it.
+	 */
+	readonly messages: ReadonlyMap<string, string>;
+	/** What to say of a token that is none, and nothing of the others. */
+	readonly problem: (token: Token.t) => string | undefined;
+};
+
+/** What a message says first: `Malformed agent 'A'`, or nothing; or all it says. */
+type construct = string | { readonly message: string };
+
 export type t = {
+	readonly syntax: syntax;
 	readonly file: string;
 	/** Cuts the next token off the text, or a comment. */
 	readonly cut: () => Token.t;
@@ -16,11 +44,11 @@ export type t = {
 	readonly tokens: Token.t[];
 	/** How many of them have been read. */
 	at: number;
-	/** What a message says first: `Malformed agent 'A'`, or nothing. */
-	construct: string;
+	construct: construct;
 };
 
-export const make = (file: string, cut: () => Token.t): t => ({
+export const make = (syntax: syntax, file: string, cut: () => Token.t): t => ({
+	syntax,
 	file,
 	cut,
 	tokens: [],
@@ -104,25 +132,36 @@ export function refuse(reader: t, message: string): never {
 		throw new ExceptionDefn.Syntax_Error(message, { file, from: to, to });
 	}
 	throw new ExceptionDefn.Syntax_Error(
-		Token.problem(next(reader)) ?? message,
+		reader.syntax.problem(next(reader)) ?? message,
 		range_of_next(reader),
 	);
 }
 
 /** What a message says first, then what should have stood there. */
-export const expectation = ({ construct }: t, what: string): string =>
-	`${construct === "" ? "" : `${construct}, `}I was expecting ${what}`;
+export function expectation({ construct }: t, what: string): string {
+	if (typeof construct === "object") return construct.message;
+	return `${construct === "" ? "" : `${construct}, `}I was expecting ${what}`;
+}
 
 export const expected = (reader: t, what: string): never =>
 	refuse(reader, expectation(reader, what));
 
-/** Reads something whose errors begin with this text. */
-export function within<T>(reader: t, construct: string, read: () => T): T {
+/**
+ * Reads something whose errors begin with this text, unless it is part of something
+ * that has a message for everything.
+ */
+export function within<T>(reader: t, construct: construct, read: () => T): T {
 	const outer = reader.construct;
-	reader.construct = construct;
+	if (typeof outer === "string") reader.construct = construct;
 	const result = read();
 	reader.construct = outer;
 	return result;
+}
+
+/** Reads what the next mark opens, with the syntax's own message for it. */
+export function opened<T>(reader: t, read: () => T): T {
+	const message = reader.syntax.messages.get(next(reader).text);
+	return message === undefined ? read() : within(reader, { message }, read);
 }
 
 // Reading on

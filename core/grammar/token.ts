@@ -35,12 +35,14 @@ export type t = {
 	readonly text: string;
 	readonly line: number;
 	readonly chr: number;
+	/** Where it ends, if that is not as many characters further as its text has. */
+	readonly to?: Loc.position;
 };
 
-export const range = (file: string, { text, line, chr }: t): Loc.t => ({
+export const range = (file: string, { text, line, chr, to }: t): Loc.t => ({
 	file,
 	from: { line, chr },
-	to: { line, chr: chr + text.length },
+	to: to ?? { line, chr: chr + text.length },
 });
 
 /** Whether nothing, not even a blank, stands between the two. */

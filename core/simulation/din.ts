@@ -53,15 +53,12 @@ export const codec: JsonUtil.codec<Fluxmap.t> = JsonUtil.map(
 
 // Graph
 
-const dot_text = (text: string): string =>
-	`"${text.replace(/["\\]/g, "\\$&")}"`;
-
 /** An arrow from each rule to those that it makes more active; a red bar to the others. */
 export function print_dot_din(map: Fluxmap.t, uuid?: number): string {
 	const lines = ["digraph flux_map {"];
 	if (uuid !== undefined) lines.unshift(`// Run ${uuid}`);
 	lines.push('edge [color="green3", arrowhead="normal"];');
-	const names = map.din_rules.map(dot_text);
+	const names = map.din_rules.map(Pp.dot_text);
 	rows(map).forEach((row, i) => {
 		row.forEach((flux, j) => {
 			if (flux === 0) return;

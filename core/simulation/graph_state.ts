@@ -232,10 +232,8 @@ function update_rule(graph: t, rule: number, store: store | undefined): void {
 	const { roots, listed, unary } = graph;
 	const { patterns } = graph.rules[rule];
 	if (listed.size > 0) listed.delete(rule);
-	let count = 1;
-	for (let i = 0; i < patterns.length; i++)
-		count *= roots.of_pattern[patterns[i]].size;
-	store_activity(graph, 2 * rule, count, store);
+	const combinations = Roots.combinations(roots, patterns);
+	store_activity(graph, 2 * rule, combinations, store);
 	const instances = unary[rule];
 	if (instances === undefined) return;
 	update_distance(graph, instances);
@@ -338,7 +336,7 @@ function change_domain(env: Pattern_env.t, graph: t): void {
 	});
 	graph.domain = Matching.compile(env);
 	graph.model = { ...model, domain: env };
-	outdated.of_pattern = Outdated.of_patterns(graph.model);
+	outdated.of_pattern = Outdated.of_patterns(env);
 	programs.clear();
 	graph.rules = model.rules.map((rule) => program(graph, rule));
 }

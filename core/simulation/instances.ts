@@ -25,17 +25,6 @@ export function combination(
 	return { patterns: Int32Array.from(patterns), places };
 }
 
-/** How many ways there are to choose a root for each pattern. */
-export function number(
-	{ roots }: Graph_state.t,
-	{ patterns }: combination,
-): number {
-	let count = 1;
-	for (let i = 0; i < patterns.length; i++)
-		count *= roots.of_pattern[patterns[i]].size;
-	return count;
-}
-
 // Drawing
 
 /**

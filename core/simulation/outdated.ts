@@ -3,16 +3,18 @@
  * names only what reads it directly; a variable that is outdated passes the change
  * on to its own readers, once, and is computed again only when somebody reads it.
  */
-import type * as DepSet from "../dataStructures/depSet.ts";
+import * as DepSet from "../dataStructures/depSet.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Waiting from "./waiting.ts";
 
 /** Four times the number of a variable, a rule or an intervention, and its kind. */
-type readers = Int32Array;
+export type readers = Int32Array;
 
 const kinds: { readonly [kind in Operator.rev_dep["kind"]]: number } = {
 	ALG: 0,
@@ -55,7 +57,7 @@ export function create(model: Model.t, variables: Uint8Array): t {
 			);
 	});
 	const outdated: t = {
-		of_pattern: of_patterns(model),
+		of_pattern: of_patterns(model.domain),
 		of_token: model.tokens_reverse_dependencies.map(encode),
 		of_variable,
 		of_progress: Int32Array.of(
@@ -74,8 +76,20 @@ export function create(model: Model.t, variables: Uint8Array): t {
 	return outdated;
 }
 
-export const of_patterns = ({ domain }: Model.t): readonly readers[] =>
-	domain.dag.map(({ deps }) => encode(deps));
+export const of_patterns = (env: Pattern_env.t): readonly readers[] =>
+	env.dag.map(({ deps }) => encode(deps));
+
+/** Whatever reads at least one of these patterns. */
+export const readers_of_patterns = (
+	env: Pattern_env.t,
+	patterns: readonly Pattern.id[],
+): readers =>
+	encode(
+		patterns.reduce<DepSet.t>(
+			(all, pattern) => DepSet.union(all, Pattern_env.get(env, pattern).deps),
+			DepSet.empty,
+		),
+	);
 
 const variables_in = (expr: Primitives.alg_expr): readonly number[] =>
 	[
@@ -84,7 +98,11 @@ const variables_in = (expr: Primitives.alg_expr): readonly number[] =>
 
 /** The instances of the pattern have changed. */
 export const pattern = (outdated: t, id: number): void =>
-	tell(outdated, outdated.of_pattern[id], false);
+	patterns(outdated, outdated.of_pattern[id]);
+
+/** The same for several patterns, of which these are the readers. */
+export const patterns = (outdated: t, readers: readers): void =>
+	tell(outdated, readers, false);
 
 export const token = (outdated: t, id: number): void =>
 	tell(outdated, outdated.of_token[id], true);

@@ -16,14 +16,10 @@ export type t = {
 	readonly plot_series: line[];
 };
 
-/** The observables as they stand in the model; the time has its own column. */
-export const legend = (model: Model.t): readonly string[] =>
-	Plot_line.observables(model).map(([expr]) =>
-		Dezad_uzizovo.alg_expr(false, model, expr),
-	);
-
 export const init_plot = (model: Model.t): t => ({
-	plot_legend: legend(model),
+	plot_legend: Plot_line.observables(model).map(([expr]) =>
+		Dezad_uzizovo.alg_expr(false, model, expr),
+	),
 	plot_series: [],
 });
 

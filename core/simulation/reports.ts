@@ -5,6 +5,7 @@ import * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Paths from "../site_graphs/paths.ts";
+import * as Questions from "../site_graphs/questions.ts";
 import * as Species from "../site_graphs/species.ts";
 import type * as Data from "./data.ts";
 import type * as Graph_state from "./graph_state.ts";
@@ -31,7 +32,15 @@ export function event(
 			kind: "TraceStep",
 			step: step(graph, origin, concrete_event(graph, program, path)),
 		});
-	if (!Tracking.is_idle(tracking)) observations(outputs, graph);
+	if (Tracking.is_idle(tracking)) return;
+	const { gained_roots } = program;
+	for (let i = 0; i < gained_roots.length; i += 2)
+		Questions.report(
+			graph.found,
+			gained_roots[i],
+			graph.images[gained_roots[i + 1]],
+		);
+	observations(outputs, graph);
 }
 
 function step(

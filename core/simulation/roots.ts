@@ -47,6 +47,14 @@ export function forget({ of_pattern }: t, pattern: Pattern.id): void {
 export const number = ({ of_pattern }: t, pattern: Pattern.id): number =>
 	of_pattern[pattern].size;
 
+/** How many ways there are to choose a root for each of these patterns. */
+export function combinations({ of_pattern }: t, patterns: Int32Array): number {
+	let count = 1;
+	for (let i = 0; i < patterns.length; i++)
+		count *= of_pattern[patterns[i]].size;
+	return count;
+}
+
 export const is_root = (
 	{ of_pattern }: t,
 	pattern: Pattern.id,

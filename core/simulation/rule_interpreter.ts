@@ -56,15 +56,17 @@ function transform_by_a_rule(
 	origin: Trace.event_kind,
 	path?: Paths.t,
 ): apply_outcome {
-	const { roots, edges, outdated, found, freed, tracking } = graph;
+	const { roots, edges, images, outdated, found, freed, tracking } = graph;
 	if (Instances.is_blocked(graph, program)) return "Blocked";
 	// Amounts of tokens are those before the event.
-	const quantities = program.tokens.map(({ quantity }) =>
-		Expr_interpreter.value_alg(graph.values, quantity),
-	);
+	const token_changes =
+		program.tokens.length === 0 ? undefined : changes_of_tokens(graph, program);
 	graph.is_half_changed = true;
 
+	const { lost_roots, gained_roots } = program;
 	look(graph, program.lost);
+	for (let i = 0; i < lost_roots.length; i += 2)
+		Roots.remove(roots, edges, lost_roots[i], images[lost_roots[i + 1]]);
 	for (let i = 0; i < found.length; i += 2) {
 		Roots.remove(roots, edges, found.items[i], found.items[i + 1]);
 		Outdated.pattern(outdated, found.items[i]);
@@ -73,19 +75,40 @@ function transform_by_a_rule(
 	change(graph, program.changes);
 	look(graph, program.gained);
 	if (freed.length > 0) free_partners(graph);
+	for (let i = 0; i < gained_roots.length; i += 2)
+		Roots.add(roots, edges, gained_roots[i], images[gained_roots[i + 1]]);
 	for (let i = 0; i < found.length; i += 2) {
 		Roots.add(roots, edges, found.items[i], found.items[i + 1]);
 		Outdated.pattern(outdated, found.items[i]);
 	}
-	program.tokens.forEach(({ token }, i) => {
-		Expr_interpreter.increase(graph.values.tokens, token, quantities[i]);
-		Outdated.token(outdated, token);
-	});
+	Outdated.patterns(outdated, program.readers);
+	if (token_changes !== undefined) change_tokens(graph, token_changes);
 
 	if (tracking.stories !== undefined || tracking.species.size > 0)
 		Reports.event(outputs, graph, program, origin, path);
 	graph.is_half_changed = false;
 	return "Applied";
+}
+
+type token_change = readonly [token: number, quantity: Nbr.t];
+
+const changes_of_tokens = (
+	{ values }: t,
+	{ tokens }: Rule_program.t,
+): readonly token_change[] =>
+	tokens.map(({ token, quantity }) => [
+		token,
+		Expr_interpreter.value_alg(values, quantity),
+	]);
+
+function change_tokens(
+	{ values, outdated }: t,
+	changes: readonly token_change[],
+): void {
+	for (const [token, quantity] of changes) {
+		Expr_interpreter.increase(values.tokens, token, quantity);
+		Outdated.token(outdated, token);
+	}
 }
 
 /** Finds the instances around each of these places. */
@@ -96,9 +119,6 @@ function look(graph: t, places: Int32Array): void {
 		const a = places[at + 1];
 		const b = places[at + 2];
 		switch (places[at]) {
-			case Rule_program.is_root:
-				Questions.report(found, a, images[b]);
-				break;
 			case Rule_program.answers:
 				Questions.answer(
 					domain.programs,
@@ -283,7 +303,7 @@ export function list_instances(
 		Unary_instances.update_all(instances, graph);
 		const count = Unary_instances.number(instances);
 		Graph_state.store_activity(graph, 2 * rule + 1, count);
-	} else if (failures >= Instances.number(graph, program)) {
+	} else if (failures >= Roots.combinations(graph.roots, program.patterns)) {
 		const listed = Instances.list(graph, program);
 		graph.listed.set(rule, listed);
 		Graph_state.store_activity(graph, 2 * rule, listed.count);

@@ -16,10 +16,12 @@ import * as Matching from "../site_graphs/matching.ts";
 import * as Matching_agent from "../site_graphs/matching_agent.ts";
 import * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
+import * as Questions from "../site_graphs/questions.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Transformation from "../terms/transformation.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
+import * as Outdated from "./outdated.ts";
 
 export type t = {
 	readonly rule: Primitives.elementary_rule;
@@ -28,7 +30,12 @@ export type t = {
 	readonly places: Int32Array;
 	/** The number of agents. */
 	readonly size: number;
-	/** Where to look before the change, and after it. */
+	/** The instances that the event always breaks, and those that it always makes. */
+	readonly lost_roots: Int32Array;
+	readonly gained_roots: Int32Array;
+	/** What is outdated because of them. */
+	readonly readers: Outdated.readers;
+	/** Where else to look for instances, before the change and after it. */
 	readonly lost: Int32Array;
 	readonly gained: Int32Array;
 	readonly changes: Int32Array;
@@ -40,10 +47,10 @@ export type t = {
 	}[];
 };
 
+// Known instances have two numbers each: the pattern, and the agent under its root.
+
 // Where to look: four numbers each
 
-/** pattern, agent: it is the root of an instance. */
-export const is_root = 0;
 /** program of the domain, agent, its partner or itself */
 export const answers = 1;
 /** agent, site: whatever its link shows */
@@ -164,6 +171,12 @@ export function compile(
 		patterns: Int32Array.from(rule.connected_components),
 		places: Int32Array.from(places),
 		size: places[places.length - 1] + created.size,
+		lost_roots: Int32Array.from(lost.roots),
+		gained_roots: Int32Array.from(gained.roots),
+		readers: Outdated.readers_of_patterns(domain.env, [
+			...lost.patterns,
+			...gained.patterns,
+		]),
 		lost: Int32Array.from(lost.code),
 		gained: Int32Array.from(gained.code),
 		changes: Int32Array.from(
@@ -216,27 +229,44 @@ function settled_sites(
 	return (site) => settled.has(key(site));
 }
 
-/** Where to look: each place once, and none of which no pattern says anything. */
+/** Each place once, and none of which no pattern says anything. */
 function looks(domain: Matching.t) {
 	const code: number[] = [];
+	const roots: number[] = [];
+	const patterns = new Set<Pattern.id>();
 	const noted = new Set<string>();
-	const note = (what: number, a: number, b: number, c = 0): void => {
-		const key = `${what} ${a} ${b} ${c}`;
-		if (noted.has(key)) return;
+	const is_new = (...numbers: readonly number[]): boolean => {
+		const key = numbers.join(" ");
+		const found = noted.has(key);
 		noted.add(key);
-		code.push(what, a, b, c);
+		return !found;
+	};
+	const look = (what: number, a: number, b: number, c = 0): void => {
+		if (is_new(what, a, b, c)) code.push(what, a, b, c);
+	};
+	const root = (pattern: Pattern.id, { place }: agent): void => {
+		patterns.add(pattern);
+		if (is_new(pattern, place)) roots.push(pattern, place);
 	};
 	const ask = (program: number, agent: agent, partner: agent): void => {
-		if (program !== 0) note(answers, program, agent.place, partner.place);
+		const { reports, rest } = Questions.without_questions(
+			domain.programs,
+			program,
+		);
+		for (const [pattern, which] of reports)
+			root(pattern, which === 0 ? agent : partner);
+		if (rest !== 0) look(answers, rest, agent.place, partner.place);
 	};
 	return {
 		code,
-		agent: ({ place, type }: agent): void => {
-			const pattern = domain.single_agents[type];
-			if (pattern >= 0) note(is_root, pattern, place);
+		roots,
+		patterns,
+		agent: (agent: agent): void => {
+			const pattern = domain.single_agents[agent.type];
+			if (pattern >= 0) root(pattern, agent);
 		},
 		link: ({ agent, site }: site, partner: known["partner"]): void => {
-			if (partner === undefined) note(shows_link, agent.place, site);
+			if (partner === undefined) look(shows_link, agent.place, site);
 			else if (partner === "free")
 				ask(Matching.program_when_free(domain, agent.type, site), agent, agent);
 			else if (is_first_end({ agent, site }, partner))
@@ -253,7 +283,7 @@ function looks(domain: Matching.t) {
 				);
 		},
 		state: ({ agent, site }: site, state: number): void => {
-			if (state === -1) note(shows_state, agent.place, site);
+			if (state === -1) look(shows_state, agent.place, site);
 			else
 				ask(
 					Matching.program_when_in_state(domain, agent.type, site, state),

@@ -192,7 +192,7 @@ export function one_event(
 			: -Math.log(1 - Random_state.float(random_state, 1)) / activity;
 	const time = counter.time + dt;
 	if (state.stopping_times.length > 0) {
-		const [alarm] = state.stopping_times;
+		const alarm = state.stopping_times[0];
 		if (alarm.time <= time && alarm.time <= max_time)
 			return perturbate_with_backtrack(outputs, graph, state, alarm);
 	}

@@ -1,29 +1,35 @@
 /**
- * What every site of the mixture shows, in integer tables that are changed in
- * place. Tables are replaced when they grow: read them through the record each
- * time, and never keep one.
+ * What every site of the mixture shows, in one integer table that is changed in
+ * place: a row for each agent, with its type and three numbers for each site.
  *
- * The plain reads and writes here check nothing; they are for agents that are
- * known to be there.
+ * Rows are equally long while they fit into a cache line, so that the place of an
+ * agent follows from its number. With larger agents, each row is as long as it has
+ * to be, and `rows` tells where it begins.
+ *
+ * The tables are replaced when they grow: read them through the record each time,
+ * and never keep one. The plain reads and writes here check nothing; they are for
+ * agents that are known to be there.
  */
 import * as Failure from "../dataStructures/failure.ts";
 import * as Signature from "./signature.ts";
 
 export type t = {
 	/**
-	 * Two numbers for each agent: its type, counted from 1 so that untouched memory
-	 * is nobody, and where its sites begin.
+	 * In a row: the type, counted from 1 so that untouched memory is nobody, then for
+	 * each site the partner, the partner's site and the state.
 	 */
-	agents: Int32Array;
-	/** Three numbers for each site: the partner, the partner's site, the state. */
 	sites: Int32Array;
-	/** Where `sites` has never been used. */
-	sites_end: number;
+	/** The length of all rows, or 0. */
+	row_length: number;
+	/** By agent: its row, where they differ in length. Row 0 is nobody's. */
+	rows: Int32Array;
+	/** Where `sites` has never been used by such rows. */
+	end: number;
 	/**
-	 * By number of sites: where an agent of that size has left room, and there, where
-	 * the one before it did; -1 at the end.
+	 * By number of sites: a row that an agent has left. It begins with the place of the
+	 * one that was left before; 0 at the end.
 	 */
-	room: Int32Array;
+	left: Int32Array;
 	/** By agent type: the number of sites. */
 	arities: Int32Array;
 };
@@ -38,91 +44,111 @@ export const missing = -2;
 /** In place of a state. */
 export const no_state = -1;
 
+const cache_line = 16;
+
 export const empty = (): t => ({
-	agents: new Int32Array(16),
 	sites: new Int32Array(64),
-	sites_end: 0,
-	room: new Int32Array(0),
+	row_length: 0,
+	rows: new Int32Array(16),
+	end: 1,
+	left: new Int32Array(0),
 	arities: new Int32Array(0),
 });
 
 export const copy = (tables: t): t => ({
-	agents: tables.agents.slice(),
 	sites: tables.sites.slice(),
-	sites_end: tables.sites_end,
-	room: tables.room.slice(),
+	row_length: tables.row_length,
+	rows: tables.rows.slice(),
+	end: tables.end,
+	left: tables.left.slice(),
 	arities: tables.arities,
 });
 
 // Reading
 
+const row = ({ row_length, rows }: t, id: number): number =>
+	row_length > 0 ? row_length * id : rows[id];
+
+const place = (tables: t, id: number, site: number): number =>
+	row(tables, id) + 3 * site + 1;
+
 /** The type of the agent, or `nobody`. */
 export const sort = (tables: t, id: number): number =>
-	tables.agents[2 * id] - 1;
+	tables.sites[row(tables, id)] - 1;
 
 export const arity = (tables: t, id: number): number =>
-	tables.arities[tables.agents[2 * id] - 1];
+	tables.arities[tables.sites[row(tables, id)] - 1];
 
 /** The agent at the other end of the bond, `free` or `missing`. */
 export const partner = (tables: t, id: number, site: number): number =>
-	tables.sites[tables.agents[2 * id + 1] + 3 * site];
+	tables.sites[place(tables, id, site)];
 
 /** Says something only where there is a partner. */
 export const partner_site = (tables: t, id: number, site: number): number =>
-	tables.sites[tables.agents[2 * id + 1] + 3 * site + 1];
+	tables.sites[place(tables, id, site) + 1];
 
 /** The internal state, or `no_state`. */
 export const state = (tables: t, id: number, site: number): number =>
-	tables.sites[tables.agents[2 * id + 1] + 3 * site + 2];
+	tables.sites[place(tables, id, site) + 2];
 
 // Writing
 
 export function set_link(
-	{ agents, sites }: t,
+	tables: t,
 	id: number,
 	site: number,
 	partner: number,
 	partner_site: number,
 ): void {
-	const place = agents[2 * id + 1] + 3 * site;
-	sites[place] = partner;
-	sites[place + 1] = partner_site;
+	const at = place(tables, id, site);
+	tables.sites[at] = partner;
+	tables.sites[at + 1] = partner_site;
 }
 
 export function set_state(
-	{ agents, sites }: t,
+	tables: t,
 	id: number,
 	site: number,
 	state: number,
 ): void {
-	sites[agents[2 * id + 1] + 3 * site + 2] = state;
+	tables.sites[place(tables, id, site) + 2] = state;
 }
 
-/** Makes a place for an agent of which nothing is settled yet. */
+/** Makes a row for an agent of which nothing is settled yet. */
 export function add(
 	tables: t,
 	sigs: Signature.s,
 	id: number,
 	type: number,
 ): void {
-	if (tables.arities.length === 0) learn_arities(tables, sigs);
+	if (tables.arities.length === 0) prepare(tables, sigs);
 	const arity = Failure.element(tables.arities, type, "Edges.add_agent");
-	tables.agents = with_room(tables.agents, 2 * id + 2);
-	let place = tables.room[arity];
-	if (place !== -1) tables.room[arity] = tables.sites[place];
+	if (tables.row_length > 0)
+		tables.sites = with_room(tables.sites, tables.row_length * (id + 1));
 	else {
-		place = tables.sites_end;
-		tables.sites_end += 3 * arity;
-		tables.sites = with_room(tables.sites, tables.sites_end);
+		tables.rows = with_room(tables.rows, id + 1);
+		tables.rows[id] = take_row(tables, arity);
 	}
-	tables.agents[2 * id] = type + 1;
-	tables.agents[2 * id + 1] = place;
 	const { sites } = tables;
-	for (const end = place + 3 * arity; place < end; place += 3) {
-		sites[place] = missing;
-		sites[place + 1] = 0;
-		sites[place + 2] = no_state;
+	let at = row(tables, id);
+	sites[at++] = type + 1;
+	for (const end = at + 3 * arity; at < end; at += 3) {
+		sites[at] = missing;
+		sites[at + 1] = 0;
+		sites[at + 2] = no_state;
 	}
+}
+
+function take_row(tables: t, arity: number): number {
+	const row = tables.left[arity];
+	if (row !== 0) {
+		tables.left[arity] = tables.sites[row];
+		return row;
+	}
+	const { end } = tables;
+	tables.end += 3 * arity + 1;
+	tables.sites = with_room(tables.sites, tables.end);
+	return end;
 }
 
 /** The table, or a longer one with the same content. */
@@ -133,19 +159,23 @@ export function with_room(table: Int32Array, length: number): Int32Array {
 	return longer;
 }
 
-function learn_arities(tables: t, sigs: Signature.s): void {
+/** Learns from the signatures how long the rows are. */
+function prepare(tables: t, sigs: Signature.s): void {
 	tables.arities = Int32Array.from(sigs.agents.decls, (_, type) =>
 		Signature.arity(sigs, type),
 	);
-	tables.room = new Int32Array(Math.max(0, ...tables.arities) + 1).fill(-1);
+	const greatest = tables.arities.reduce((a, b) => Math.max(a, b), 0);
+	if (3 * greatest < cache_line) tables.row_length = 3 * greatest + 1;
+	else tables.left = new Int32Array(greatest + 1);
 }
 
 export function remove(tables: t, id: number): void {
-	const sites = arity(tables, id);
-	if (sites > 0) {
-		const place = tables.agents[2 * id + 1];
-		tables.sites[place] = tables.room[sites];
-		tables.room[sites] = place;
+	const at = row(tables, id);
+	if (tables.row_length > 0) tables.sites[at] = 0;
+	else {
+		const sites = arity(tables, id);
+		tables.sites[at] = tables.left[sites];
+		tables.left[sites] = at;
+		tables.rows[id] = 0;
 	}
-	tables.agents[2 * id] = 0;
 }

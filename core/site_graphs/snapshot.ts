@@ -86,72 +86,65 @@ export function cc_to_user_cc(
 	{ raw = false, keep_inverted_counters = false } = {},
 ): User_graph.connected_component {
 	const { size, types, ids, starts, sites } = complex;
-	const has_twins =
-		!keep_inverted_counters && sigs.counter_agent_info !== undefined;
-	const is_hidden = (type: number, site: number): boolean =>
-		has_twins &&
-		Signature.is_inverted_counter(Signature.print_site(sigs, type, site));
-	const place_of_site = (type: number, site: number): number => {
-		let place = site;
-		for (let before = 0; before < site; before++)
-			if (is_hidden(type, before)) place--;
-		return place;
-	};
-	const places = new Int32Array(size);
+	const is_unit = (agent: number): boolean =>
+		Signature.is_counter_agent(sigs, types[agent]);
+	// Where agents and sites stand once the hidden ones are left out
 	let shown = 0;
-	for (let agent = 0; agent < size; agent++)
-		if (!Signature.is_counter_agent(sigs, types[agent]))
-			places[agent] = shown++;
+	const agent_places = new Int32Array(size).map((_, agent) =>
+		is_unit(agent) ? -1 : shown++,
+	);
+	const site_places: (readonly number[])[] = [];
+	const places_of_sites = (type: number): readonly number[] => {
+		let place = 0;
+		site_places[type] ??= Signature.get(sigs, type).decls.map(([name]) =>
+			keep_inverted_counters || !Signature.is_inverted_counter(name)
+				? place++
+				: -1,
+		);
+		return site_places[type];
+	};
 
-	const site_type = (
-		type: number,
-		site: number,
-		at: number,
-	): User_graph.cc_site["site_type"] => {
+	const port = (type: number, site: number, at: number): User_graph.cc_port => {
 		const partner = sites[at];
-		if (partner >= 0 && Signature.is_counter_agent(sigs, types[partner])) {
-			const counter = Signature.site_has_counter(
-				site,
-				Signature.get(sigs, type),
-			);
-			const value =
-				(counter?.min ?? 0) + chain_length(sigs, complex, partner) - 1;
-			return { kind: "Counter", value };
-		}
 		const targets: User_graph.coordinates[] = [];
-		if (partner >= 0)
-			targets.push([
-				[0, places[partner]],
-				place_of_site(types[partner], sites[at + 1]),
-			]);
+		if (partner >= 0) {
+			const place = places_of_sites(types[partner])[sites[at + 1]];
+			targets.push([[0, agent_places[partner]], place]);
+		}
 		const state = sites[at + 2];
 		const port_states =
 			state === Site_tables.no_state
 				? []
 				: [Signature.print_internal_state(sigs, type, site, state)];
+		return { port_links: { kind: "Links", targets }, port_states };
+	};
+
+	const node = (agent: number): User_graph.cc_node => {
+		const type = types[agent];
+		const node_sites: User_graph.cc_site[] = [];
+		Signature.get(sigs, type).decls.forEach(([site_name, declared], site) => {
+			if (places_of_sites(type)[site] === -1) return;
+			const at = starts[agent] + 3 * site;
+			if (sites[at] >= 0 && is_unit(sites[at])) {
+				const above_min = chain_length(sigs, complex, sites[at]) - 1;
+				const value = (declared.counter_info?.min ?? 0) + above_min;
+				node_sites.push({ site_name, site_type: { kind: "Counter", value } });
+			} else
+				node_sites.push({
+					site_name,
+					site_type: { kind: "Port", port: port(type, site, at) },
+				});
+		});
 		return {
-			kind: "Port",
-			port: { port_links: { kind: "Links", targets }, port_states },
+			node_type: Signature.print_agent(sigs, type),
+			node_id: raw ? ids[agent] : undefined,
+			node_sites,
 		};
 	};
 
 	const nodes: User_graph.cc_node[] = [];
-	for (let agent = 0; agent < size; agent++) {
-		const type = types[agent];
-		if (Signature.is_counter_agent(sigs, type)) continue;
-		const node_sites: User_graph.cc_site[] = [];
-		for (let site = 0; site < Signature.arity(sigs, type); site++)
-			if (!is_hidden(type, site))
-				node_sites.push({
-					site_name: Signature.print_site(sigs, type, site),
-					site_type: site_type(type, site, starts[agent] + 3 * site),
-				});
-		nodes.push({
-			node_type: Signature.print_agent(sigs, type),
-			node_id: raw ? ids[agent] : undefined,
-			node_sites,
-		});
-	}
+	for (let agent = 0; agent < size; agent++)
+		if (!is_unit(agent)) nodes.push(node(agent));
 	return [nodes];
 }
 

@@ -174,18 +174,18 @@ export function print_dot_cc(
 ): string {
 	const bonds = number_sites(component);
 	const name = ([line, place]: coordinates[0]) =>
-		dot_text(`${nb_cc}.${line}.${place}`);
+		Pp.dot_text(`${nb_cc}.${line}.${place}`);
 	const nodes: string[] = [];
 	const edges: string[] = [];
 	component.forEach((line, l) => {
 		line.forEach((node, place) => {
 			if (node === undefined) return;
 			const at = [l, place] as const;
-			const label = dot_text(print_agent(false, undefined, at, node));
-			const colour = dot_text(colour_of(node.node_type));
+			const label = Pp.dot_text(print_agent(false, undefined, at, node));
+			const colour = Pp.dot_text(colour_of(node.node_type));
 			nodes.push(
 				`${name(at)} [label=${label}, style=filled, fillcolor=${colour}];`,
-				`${name(at)} [group=${dot_text(String(nb_cc))}];`,
+				`${name(at)} [group=${Pp.dot_text(String(nb_cc))}];`,
 			);
 			node.node_sites.forEach(({ site_name, site_type }, site) => {
 				if (site_type.kind === "Counter") return;
@@ -197,7 +197,7 @@ export function print_dot_cc(
 					const [[to_line, to_place], to_site] = target;
 					const partner = component[to_line][to_place]?.node_sites[to_site];
 					edges.push(
-						`${name(at)} -- ${name(target[0])} [taillabel=${dot_text(site_name)}, headlabel=${dot_text(partner?.site_name ?? "")}];`,
+						`${name(at)} -- ${name(target[0])} [taillabel=${Pp.dot_text(site_name)}, headlabel=${Pp.dot_text(partner?.site_name ?? "")}];`,
 					);
 				}
 			});
@@ -205,9 +205,6 @@ export function print_dot_cc(
 	});
 	return [...nodes, ...edges].join(Pp.line_break);
 }
-
-const dot_text = (text: string): string =>
-	`"${text.replace(/["\\]/g, "\\$&")}"`;
 
 /** An agent type has the same colour in every drawing, as its name decides it. */
 function colour_of(name: string): string {

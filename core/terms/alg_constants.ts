@@ -2,6 +2,7 @@
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Operator from "../dataStructures/operator.ts";
 import * as Tree from "../dataStructures/tree.ts";
 import * as Alg_expr from "./alg_expr.ts";
 
@@ -69,7 +70,7 @@ function simplified<mix>(
 	switch (node.kind) {
 		case "Binary":
 			if (first.kind === "Const" && second.kind === "Const")
-				return number(Nbr.of_bin_alg_op(node.op)(first.value, second.value));
+				return number(compute(node.op, first.value, second.value));
 			break;
 		case "Unary":
 			if (first.kind === "Const")
@@ -111,6 +112,23 @@ function simplified<mix>(
 		}
 	}
 	return with_operands(expr, done);
+}
+
+const may_overflow: ReadonlySet<Operator.bin_alg_op> = new Set([
+	"SUM",
+	"MINUS",
+	"MULT",
+]);
+
+/** As in a run, an integer too large for its kind goes on as a real. */
+export function compute(op: Operator.bin_alg_op, x: Nbr.t, y: Nbr.t): Nbr.t {
+	const apply = Nbr.of_bin_alg_op(op);
+	const value = apply(x, y);
+	if (value.kind === "F" || !may_overflow.has(op)) return value;
+	const real = apply(Nbr.F(Number(x.value)), Nbr.F(Number(y.value)));
+	// Wrapping around is off by 2^32 at least, rounding by far less.
+	const is_close = Math.abs(Number(value.value) - Number(real.value)) < 2 ** 31;
+	return is_close ? value : real;
 }
 
 function limit<mix>(

@@ -9,22 +9,24 @@ import * as Alg_expr from "./alg_expr.ts";
  * events, a token, a variable. Only what reads it itself is listed, not what
  * reads it through a variable.
  */
-export type dependencies = {
+export type t = {
+	readonly dependencies_in_time: DepSet.t;
+	readonly dependencies_in_event: DepSet.t;
+	readonly tokens_reverse_dependencies: readonly DepSet.t[];
+	readonly algs_reverse_dependencies: readonly DepSet.t[];
+};
+
+/** While a model is compiled. */
+export type growing = {
 	dependencies_in_time: DepSet.t;
 	dependencies_in_event: DepSet.t;
 	readonly tokens_reverse_dependencies: DepSet.t[];
 	readonly algs_reverse_dependencies: DepSet.t[];
 };
 
-/** What is asked of them here; a compiled model knows it, too. */
-type in_time = {
-	readonly dependencies_in_time: DepSet.t;
-	readonly algs_reverse_dependencies: readonly DepSet.t[];
-};
-
 /** Notes that `reader` reads what the expression names. */
 export function add_dep<mix>(
-	dependencies: dependencies,
+	dependencies: growing,
 	reader: Operator.rev_dep,
 	expr: Alg_expr.annoted_either<mix, number>,
 ): void {
@@ -58,8 +60,8 @@ export function add_dep<mix>(
 export function setup_alg_vars_rev_dep<mix>(
 	tokens: NamedDecls.t<unknown>,
 	variables: Alg_expr.variables<mix, number>,
-): dependencies {
-	const dependencies: dependencies = {
+): growing {
+	const dependencies: growing = {
 		dependencies_in_time: DepSet.empty,
 		dependencies_in_event: DepSet.empty,
 		tokens_reverse_dependencies: tokens.decls.map(() => DepSet.empty),
@@ -72,7 +74,7 @@ export function setup_alg_vars_rev_dep<mix>(
 }
 
 /** The variables whose value changes with the time alone. */
-function variables_in_time(dependencies: in_time): ReadonlySet<number> {
+function variables_in_time(dependencies: t): ReadonlySet<number> {
 	const found = new Set<number>();
 	const add = (readers: DepSet.t) => {
 		for (const { kind, id } of readers) if (kind === "ALG") found.add(id);
@@ -90,7 +92,7 @@ function variables_in_time(dependencies: in_time): ReadonlySet<number> {
  */
 export function has_progress_dep<mix>(
 	only_time: boolean,
-	dependencies: in_time,
+	dependencies: t,
 	expr: Alg_expr.annoted_either<mix, number>,
 ): boolean {
 	let moving: ReadonlySet<number> | undefined;
@@ -111,7 +113,7 @@ export function has_progress_dep<mix>(
  * event, so without an alarm it would never hold.
  */
 export function has_time_equality<mix>(
-	dependencies: in_time,
+	dependencies: t,
 	condition: Alg_expr.annoted_bool<mix, number>,
 ): boolean {
 	for (const [node] of Alg_expr.parts<mix, number>(condition))

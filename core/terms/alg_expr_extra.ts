@@ -9,6 +9,7 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Operator from "../dataStructures/operator.ts";
 import * as Tree from "../dataStructures/tree.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Alg_constants from "./alg_constants.ts";
 import * as Alg_expr from "./alg_expr.ts";
 import type * as Model from "./model.ts";
 import * as Primitives from "./primitives.ts";
@@ -32,7 +33,9 @@ const is_number = ([expr]: expr, value: number): boolean =>
 /** The operation, or something shorter where an operand makes no difference. */
 function binary(op: Operator.bin_alg_op, left: expr, right: expr): expr {
 	if (left[0].kind === "Const" && right[0].kind === "Const")
-		return Alg_expr.const(Nbr.of_bin_alg_op(op)(left[0].value, right[0].value));
+		return Alg_expr.const(
+			Alg_constants.compute(op, left[0].value, right[0].value),
+		);
 	switch (op) {
 		case "SUM":
 			if (is_number(left, 0)) return right;

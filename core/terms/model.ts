@@ -7,7 +7,6 @@
 import * as DepSet from "../dataStructures/depSet.ts";
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
-import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
@@ -242,13 +241,6 @@ export const print_rule = (
 
 const invalid_model = "Incorrect model";
 
-/** The name of no file comes first, so that every range can name its file by number. */
-const filenames = JsonUtil.map<readonly string[], readonly string[]>(
-	JsonUtil.list(JsonUtil.string),
-	(names) => ["", ...names],
-	(names) => names.slice(1),
-);
-
 type syntactic_rule_parts = readonly [
 	label: syntactic_rule["label"],
 	rule: syntactic_rule["rule"],
@@ -266,7 +258,7 @@ function model_codec(
 	return JsonUtil.record<Omit<t, "counters_info">>(
 		invalid_model,
 		{
-			filenames,
+			filenames: Loc.filenames,
 			domain: Pattern_env.codec,
 			tokens: NamedDecls.codec(JsonUtil.unit),
 			algs: NamedDecls.codec(expr),
@@ -294,16 +286,14 @@ function model_codec(
  * The counters' names and places in the text are not written: what is read back
  * knows their bounds only.
  */
-export const codec: JsonUtil.codec<t> = {
-	to_json: (model) => {
-		const table = new Map(["", ...model.filenames].map((name, i) => [name, i]));
-		return model_codec(Loc.compact(table)).to_json(model);
-	},
-	of_json: (json) => {
-		const names = Json.is_object(json) && Json.member(json, "filenames");
-		const files = JsonUtil.list(JsonUtil.string).of_json(names || null);
-		const model = model_codec(Loc.compact(undefined, files)).of_json(json);
-		const counters_info = Counters_info.of_signature(model.domain.signatures);
-		return { ...model, counters_info };
-	},
-};
+export const codec: JsonUtil.codec<t> = Loc.document((range) => {
+	const known = model_codec(range);
+	return {
+		to_json: known.to_json,
+		of_json: (json) => {
+			const model = known.of_json(json);
+			const counters_info = Counters_info.of_signature(model.domain.signatures);
+			return { ...model, counters_info };
+		},
+	};
+});

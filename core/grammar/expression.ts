@@ -1,5 +1,5 @@
 /**
- * Reads numbers and conditions in the newer syntax. A parenthesis may open either,
+ * Reads numbers and conditions. A parenthesis may open either,
  * and a conditional expression begins with a condition: both are read as one kind
  * of expression, which then has to fit its place.
  */
@@ -8,7 +8,7 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Operator from "../dataStructures/operator.ts";
 import type * as Ast from "./ast.ts";
-import * as Mixture4 from "./mixture4.ts";
+import * as Mixture from "./mixture.ts";
 import * as Reader from "./reader.ts";
 
 type expression = Loc.annoted<Ast.alg_expr | Ast.bool_expr>;
@@ -232,7 +232,7 @@ function amount(reader: Reader.t): Ast.alg_expr {
 		reader.at++;
 		return { kind: "Token_value", id };
 	}
-	const mix = Mixture4.mixture(reader);
+	const mix = Mixture.mixture(reader);
 	Reader.expect(reader, close);
 	return { kind: "Pattern_count", mix };
 }

@@ -1,84 +1,30 @@
-/** Reads agents and their sites in the newer syntax, declared or in mixtures. */
+/** Reads the sites of agents in the newer syntax, declared or in mixtures. */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import type * as Ast from "./ast.ts";
 import * as Reader from "./reader.ts";
 
-/** Whether an agent, or the mark for nobody, comes next. */
-export const begins = (reader: Reader.t): boolean =>
-	Reader.sees(reader, "name") || Reader.sees_mark(reader, Marks.agent.absent);
-
-export function mixture(reader: Reader.t): Ast.mixture {
-	const agents: Ast.agent[] = [];
-	do agents.push(agent(reader));
-	while (Reader.accept(reader, Marks.separator));
-	return [agents];
-}
-
-export function annotated(reader: Reader.t): Loc.annoted<Ast.mixture> {
-	const start = reader.at;
-	const agents = mixture(reader);
-	return [agents, Reader.range_from(reader, start)];
-}
-
-function agent(reader: Reader.t): Ast.agent {
-	if (Reader.sees_mark(reader, Marks.agent.absent))
-		return { kind: "Absent", range: Reader.take_range(reader) };
-	const { name, sites } = name_and_sites(reader, site);
-	const mod = Reader.accept(reader, Marks.agent.created)
-		? "Create"
-		: Reader.accept(reader, Marks.agent.removed)
-			? "Erase"
-			: "NoMod";
-	return { kind: "Present", name, sites, mod };
-}
-
-/** An agent as it is declared. */
-export const signature = (reader: Reader.t): Ast.agent_sig => ({
-	kind: "Present",
-	...name_and_sites(reader, declared_site),
-	mod: "NoMod",
-});
-
-function name_and_sites<site>(
-	reader: Reader.t,
-	read_site: (reader: Reader.t, name: Loc.annoted<string>) => site,
-): { readonly name: Loc.annoted<string>; readonly sites: readonly site[] } {
-	const name = Reader.name(reader, "an agent");
-	const sites: site[] = [];
-	Reader.within(reader, `Malformed agent '${name[0]}'`, () => {
-		const [open, close] = Marks.sites;
-		Reader.expect(reader, open);
-		while (!Reader.accept(reader, close)) {
-			const site_name = Reader.name(reader, `a site or '${close}'`);
-			sites.push(
-				Reader.within(reader, "Malformed site expression", () =>
-					read_site(reader, site_name),
-				),
-			);
-			Reader.accept(reader, Marks.separator);
-		}
-	});
-	return { name, sites };
-}
-
-// Sites
-
-const site = (
+export const site = (
 	reader: Reader.t,
 	name: Loc.annoted<string>,
 ): Ast.site<Ast.counter> =>
 	opens_with(reader, counter_marks)
-		? { kind: "Counter", counter: counter(reader, name) }
+		? {
+				kind: "Counter",
+				counter: in_braces(reader, () => counter(reader, name)),
+			}
 		: { kind: "Port", port: port(reader, name, state, link) };
 
-const declared_site = (
+export const declared_site = (
 	reader: Reader.t,
 	name: Loc.annoted<string>,
 ): Ast.site<Ast.counter_sig> =>
 	opens_with(reader, counter_signature_marks)
-		? { kind: "Counter", counter: counter_signature(reader, name) }
+		? {
+				kind: "Counter",
+				counter: in_braces(reader, () => counter_signature(reader, name)),
+			}
 		: {
 				kind: "Port",
 				port: port(reader, name, declared_states, declared_links),
@@ -88,6 +34,14 @@ const declared_site = (
 const opens_with = (reader: Reader.t, marks: readonly string[]): boolean =>
 	Reader.sees_mark(reader, Marks.in_state[0]) &&
 	marks.some((mark) => Reader.sees_mark(reader, mark, 1));
+
+function in_braces<T>(reader: Reader.t, read: () => T): T {
+	const [open, close] = Marks.in_state;
+	Reader.expect(reader, open);
+	const content = read();
+	Reader.expect(reader, close);
+	return content;
+}
 
 type states = Pick<Ast.port, "port_int" | "port_int_mod">;
 type links = Pick<Ast.port, "port_link" | "port_link_mod">;
@@ -181,7 +135,7 @@ const bond_number = (reader: Reader.t, what: string): Loc.annoted<number> =>
 		: Reader.expected(reader, what);
 
 /** `y.B` */
-function link_type(reader: Reader.t): Loc.annoted<Ast.link> {
+export function link_type(reader: Reader.t): Loc.annoted<Ast.link> {
 	const start = reader.at;
 	const site = Reader.name(reader, "a site");
 	Reader.expect(reader, Marks.link.of, "'.' and the name of an agent");
@@ -212,29 +166,30 @@ function declared_links(reader: Reader.t): links {
 
 // Counters
 
-const counter_marks = [
+export const counter_marks = [
 	Marks.counter.equal,
 	Marks.counter.at_least,
 	Marks.counter.at_most,
 	Marks.counter.change,
 ];
 
-function counter(
+/** What stands between the braces of `c{=2/+=1}`. */
+export function counter(
 	reader: Reader.t,
 	counter_name: Loc.annoted<string>,
 ): Ast.counter {
-	Reader.expect(reader, Marks.in_state[0]);
-	const counter_test = test(reader);
-	const changes = !counter_test || Reader.accept(reader, Marks.becomes);
+	const test = counter_test(reader);
+	const changes = !test || Reader.accept(reader, Marks.becomes);
 	if (changes) Reader.expect(reader, Marks.counter.change);
 	const counter_delta: Loc.annoted<number> = changes
 		? Reader.integer(reader, "the change of the counter")
 		: [0, counter_name[1]];
-	Reader.expect(reader, Marks.in_state[1]);
-	return { counter_name, counter_test, counter_delta };
+	return { counter_name, counter_test: test, counter_delta };
 }
 
-function test(reader: Reader.t): Loc.annoted<Ast.counter_test> | undefined {
+export function counter_test(
+	reader: Reader.t,
+): Loc.annoted<Ast.counter_test> | undefined {
 	const start = reader.at;
 	const test = test_value(reader);
 	return test && [test, Reader.range_from(reader, start)];
@@ -263,7 +218,6 @@ function counter_signature(
 	reader: Reader.t,
 	counter_sig_name: Loc.annoted<string>,
 ): Ast.counter_sig {
-	Reader.expect(reader, Marks.in_state[0]);
 	const counter_sig_min = Reader.accept(reader, Marks.counter.equal)
 		? (unbounded(reader, Marks.counter.no_minimum) ??
 			Reader.integer(reader, "the least value or -oo"))
@@ -273,7 +227,6 @@ function counter_signature(
 		? (unbounded(reader, Marks.counter.no_maximum) ?? greatest_value(reader))
 		: undefined;
 	written_default ??= default_value(reader);
-	Reader.expect(reader, Marks.in_state[1]);
 	return {
 		counter_sig_name,
 		counter_sig_min,

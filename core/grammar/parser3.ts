@@ -1,0 +1,89 @@
+/** Reads models in the older syntax. */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import type * as Cst from "./cst.ts";
+import * as Lexer3 from "./lexer3.ts";
+import type * as Model_file from "./model_file.ts";
+import * as Reader from "./reader.ts";
+import * as Site3 from "./site3.ts";
+import * as Statement from "./statement.ts";
+import * as Token from "./token.ts";
+
+const { statement, effect, rule } = Marks;
+
+const malformed_effect = (mark: string): readonly [string, string] => [
+	mark,
+	`Malformed perturbation instruction, I was expecting '${mark} alg_expression duvov_expression'`,
+];
+
+const syntax: Reader.syntax = {
+	site: Site3.site,
+	declared_site: Site3.declared_site,
+	between_token_changes: Marks.older.between_token_changes,
+	malformed_token_change:
+		"Malformed token expression, I was expecting a_0 t_0 + ... + a_n t_n, " +
+		"where t_i are tokens and a_i any algebraic formula",
+	missing_rate: "missing rule rate",
+	messages: new Map([
+		[
+			statement.agent,
+			"Malformed agent signature, I was expecting something of the form '%agent: A(x,y~u~v,z)'",
+		],
+		[statement.initial, "Malformed initial condition"],
+		[
+			statement.plot,
+			"Malformed plot instruction, an algebraic expression is expected",
+		],
+		malformed_effect(effect.add),
+		malformed_effect(effect.remove),
+		[rule.rate, "rule rate expected"],
+	]),
+	problem,
+};
+
+function problem(token: Token.t): string | undefined {
+	const { kind, text } = token;
+	const name = /\w+/.exec(text)?.[0] ?? "";
+	switch (kind) {
+		case "unknown_directive":
+			return `Instruction "${name}" not recognized`;
+		case "unknown_intervention":
+			return `Perturbation effect "${name}" not recognized`;
+		case "unknown_primitive":
+			return `Symbol "${name}" is not defined`;
+		case "unknown_character":
+			return `invalid use of character ${text}`;
+		case "integer":
+			return (Number(text) | 0) === Number(text)
+				? undefined
+				: `${text} is a incorrect integer`;
+		default:
+			return Token.problem(token);
+	}
+}
+
+/** Each line is a statement. The first error ends the reading. */
+export const model: Model_file.reader = (text, file) => {
+	const lexer = Lexer3.make(text);
+	const statements: Cst.statement[] = [];
+	const errors: ExceptionDefn.Syntax_Error[] = [];
+	try {
+		while (Lexer3.begin_line(lexer)) {
+			const reader = Reader.make(syntax, file, () => Lexer3.token(lexer));
+			reader.construct = "Syntax error";
+			statements.push(...Statement.statement(reader));
+			if (!Reader.is_at_end(reader)) Reader.expected(reader, "a new line");
+		}
+	} catch (error) {
+		if (!(error instanceof ExceptionDefn.Syntax_Error)) throw error;
+		errors.push(error);
+	}
+	const warnings = lexer.unclosed && [
+		new ExceptionDefn.Syntax_Error(
+			"The closing quote is missing: the rest of the file belongs to this text",
+			Token.range(file, lexer.unclosed),
+		),
+	];
+	const is_complete = errors.length === 0;
+	return { statements, errors, warnings, is_complete };
+};
