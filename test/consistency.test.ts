@@ -5,8 +5,12 @@ import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
 import * as Instances from "../core/simulation/instances.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Transformations from "../core/simulation/transformations.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
+import type * as Signature from "../core/site_graphs/signature.ts";
+import * as Species from "../core/site_graphs/species.ts";
+import * as User_graph from "../core/site_graphs/user_graph.ts";
 import { begin, compiled, go_on, type run } from "./run.ts";
 
 /** Models that change their mixture in every way there is. */
@@ -129,4 +133,50 @@ test.each(Object.entries(models))("%s", async (_, text) => {
 		});
 		expect(run.graph.counter.events).toBe(400);
 	}
+});
+
+/** The mixture as text: equal for mixtures that only number their agents otherwise. */
+const shown = (sigs: Signature.s, edges: Edges.t): readonly string[] =>
+	Species.build_user_snapshot(false, sigs, edges)
+		.map(([copies, species]) => `${copies} ${User_graph.print_cc(species)}`)
+		.sort();
+
+test("an event does to the mixture what its rule says, one thing after the other", async () => {
+	const model = await compiled(
+		models["agents come and go, and leave their partners free"],
+	);
+	const run = await begin(model, { seed: 4, with_trace: true });
+	const { graph, reported } = run;
+	const { signatures } = graph.model.domain;
+	let before = Edges.copy(graph.edges);
+	const rules = new Set<number>();
+	go_on(run, () => {
+		const last = reported.at(-1);
+		if (last?.kind === "TraceStep" && last.step.kind === "RuleEvent") {
+			const { rule } = last.step;
+			const { places, patterns } = graph.rules[rule];
+			Transformations.apply_rule(
+				signatures,
+				graph.model.rules[rule],
+				(agent) =>
+					agent.kind === "Existing"
+						? graph.images[
+								places[agent.component] +
+									Matching.node_place(
+										graph.domain,
+										patterns[agent.component],
+										agent.agent.id,
+									)
+							]
+						: undefined,
+				before,
+			);
+			expect(shown(signatures, before)).toEqual(shown(signatures, graph.edges));
+			rules.add(rule);
+			reported.length = 0;
+		}
+		before = Edges.copy(graph.edges);
+		return graph.counter.events === 400;
+	});
+	expect(rules.size).toBe(graph.model.rules.length);
 });
