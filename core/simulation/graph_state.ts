@@ -60,6 +60,8 @@ export type t = {
 	/** The agents of the instance that has been drawn. */
 	images: Int32Array;
 	readonly found: Matching.found;
+	/** All instances that the present event has made, while any pattern is tracked. */
+	gained: Matching.found | undefined;
 	/** Agents, each with a site that has lost its partner in the present event. */
 	readonly freed: number[];
 	readonly tracking: Tracking.t;
@@ -121,6 +123,7 @@ export function empty(
 		expressions: new WeakMap(),
 		images: new Int32Array(Math.max(0, ...rules.map(({ size }) => size))),
 		found: Matching.nothing_found(),
+		gained: undefined,
 		freed: [],
 		tracking: Tracking.create(with_trace),
 		events_to_block: undefined,
