@@ -13,6 +13,7 @@ import * as Questions from "../site_graphs/questions.ts";
 import * as Species from "../site_graphs/species.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import * as Activities from "./activities.ts";
 import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Graph_state from "./graph_state.ts";
@@ -25,12 +26,11 @@ import type * as Trace from "./trace.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
+export { activity, update_outdated_activities } from "./activities.ts";
 export {
-	activity,
 	empty,
 	incorporate_extra_pattern,
 	overwrite_var,
-	update_outdated_activities,
 	value_alg,
 	value_bool,
 	value_text,
@@ -358,13 +358,16 @@ export function list_instances(
 		instances.is_exact = true;
 		Unary_instances.update_all(instances, graph);
 		const count = Unary_instances.number(instances);
-		Graph_state.store_activity(graph, 2 * rule + 1, count);
-	} else if (failures >= Roots.combinations(graph.roots, program.patterns)) {
+		Activities.set_instances(graph, 2 * rule + 1, count);
+	} else if (failures >= combinations(graph, program)) {
 		const listed = Instances.list(graph, program);
 		graph.listed.set(rule, listed);
-		Graph_state.store_activity(graph, 2 * rule, listed.count);
+		Activities.set_instances(graph, 2 * rule, listed.count);
 	}
 }
+
+const combinations = ({ roots }: t, { patterns }: Rule_program.t): number =>
+	patterns.reduce((count, pattern) => count * roots.counts[pattern], 1);
 
 /** Draws an instance of any rule and applies it. */
 export function apply_given_rule(
