@@ -71,6 +71,20 @@ test("a rule with open bonds becomes one rule for each partner that there can be
 	}
 });
 
+test("the readings of a rule are shown to whoever asks", async () => {
+	const logged: string[] = [];
+	await compiled("A(x[_/1]), C(x[1])+ @ 1", {
+		compile_mode_on: true,
+		outputs: (output) => {
+			if (output.kind === "Log") logged.push(output.text);
+		},
+	});
+	expect(logged.join("\n")).toContain(`Readings of the mixture: 2
+A(x[2/*x.B*//1]), B(x[2/*x.A*//.]), C(x[1])+
+A(x[2/*x.C*//1]), C(x[2/*x.A*//.]), C(x[1])+
+`);
+});
+
 test("an event tells what the rule relied on, what it did and whom it left behind", async () => {
 	const cases = [
 		[
