@@ -107,6 +107,21 @@ export function answer(
 		}
 }
 
+/** What a program reports whatever the mixture shows, and the program that is left. */
+export function without_questions(
+	{ code }: programs,
+	program: number,
+): {
+	readonly reports: readonly (readonly [pattern: number, agent: number])[];
+	readonly rest: number;
+} {
+	const reports: [number, number][] = [];
+	let at = program;
+	for (; code[at] === found_root; at += 3)
+		reports.push([code[at + 1], code[at + 2]]);
+	return { reports, rest: code[at] === stop ? 0 : at };
+}
+
 export function report(found: found, pattern: number, root: number): void {
 	if (found.length === found.items.length) {
 		const longer = new Int32Array(2 * found.length);

@@ -1,0 +1,247 @@
+/**
+ * The clock of a run: the simulated time, the number of events, the limits of
+ * both, and the points of the plot that fall due on the way. It also counts the
+ * draws that came to nothing, by their cause.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
+
+/** A plot point every so many events, or every so much simulated time. */
+export type period =
+	| { readonly kind: "DE"; readonly events: number }
+	| { readonly kind: "DT"; readonly time: number };
+
+export type efficiency = {
+	/** By rule: how many draws in a row have come to nothing. */
+	readonly consecutive: number[];
+	/** Refused from outside. */
+	consecutive_blocked: number;
+	/** For two complexes, but the agents hung together. */
+	no_more_binary: number;
+	/** For one complex, but the agents were apart. */
+	no_more_unary: number;
+	/** The same agent was drawn twice. */
+	clashing_instance: number;
+	/** No draw at all: the clock was set to the time of an alarm. */
+	time_correction: number;
+};
+
+export type t = {
+	time: number;
+	events: number;
+	/** The number of the latest observation for a story, -1 before the first. */
+	stories: number;
+	/** The latest plot point, counted in periods from the start. */
+	last_point: number;
+	readonly stat: efficiency;
+	readonly init_time: number;
+	readonly init_event: number;
+	readonly plot_period: period;
+	readonly max_time: number | undefined;
+	readonly max_event: number | undefined;
+};
+
+export const create = ({
+	init_t = 0,
+	init_e = 0,
+	max_time,
+	max_event,
+	plot_period,
+	nb_rules,
+}: {
+	readonly init_t?: number;
+	readonly init_e?: number;
+	readonly max_time?: number | undefined;
+	readonly max_event?: number | undefined;
+	readonly plot_period: period;
+	readonly nb_rules: number;
+}): t => ({
+	time: init_t,
+	events: init_e,
+	stories: -1,
+	last_point: 0,
+	stat: {
+		consecutive: new Array(nb_rules).fill(0),
+		consecutive_blocked: 0,
+		no_more_binary: 0,
+		no_more_unary: 0,
+		clashing_instance: 0,
+		time_correction: 0,
+	},
+	init_time: init_t,
+	init_event: init_e,
+	plot_period,
+	max_time,
+	max_event,
+});
+
+// Asking
+
+export const current_time = ({ time }: t): number => time;
+export const current_event = ({ events }: t): number => events;
+export const init_time = ({ init_time }: t): number => init_time;
+export const max_time = ({ max_time }: t): number | undefined => max_time;
+export const max_events = ({ max_event }: t): number | undefined => max_event;
+
+/** The limit itself is still part of the run. */
+export const check_time = ({ time, max_time }: t): boolean =>
+	max_time === undefined || time <= max_time;
+
+/** Whether there may be one more event. */
+export const check_events = ({ events, max_event }: t): boolean =>
+	max_event === undefined || events < max_event;
+
+/** How much of the run is done, as a fraction; nothing without a limit. */
+export const time_percentage = ({
+	time,
+	init_time,
+	max_time,
+}: t): number | undefined => fraction(time, init_time, max_time);
+
+export const event_percentage = ({
+	events,
+	init_event,
+	max_event,
+}: t): number | undefined => fraction(events, init_event, max_event);
+
+function fraction(
+	now: number,
+	start: number,
+	end: number | undefined,
+): number | undefined {
+	if (end === undefined) return undefined;
+	return end > start ? Math.min(1, (now - start) / (end - start)) : 1;
+}
+
+export const tracked_events = ({ stories }: t): number | undefined =>
+	stories < 0 ? undefined : stories + 1;
+
+export const null_events = ({ stat }: t): number =>
+	stat.consecutive_blocked +
+	stat.no_more_binary +
+	stat.no_more_unary +
+	stat.clashing_instance;
+
+// Plot points
+
+/** The latest point that is due when the clock moves on by `dt`, counted in periods. */
+export function last_point_due(counter: t, dt: number): number {
+	const { plot_period: period, init_time, max_time } = counter;
+	if (period.kind === "DE")
+		return period.events > 0
+			? Math.floor((counter.events - counter.init_event) / period.events)
+			: 0;
+	if (!(period.time > 0)) return 0;
+	const end = counter.time + dt;
+	return periods_within(
+		(max_time !== undefined && end > max_time ? max_time : end) - init_time,
+		period.time,
+	);
+}
+
+/**
+ * Calls `output` with the time of every plot point that falls due within the next
+ * `dt`. A point belongs to the mixture as it is before the event at its end.
+ */
+export function fill(
+	output: (time: number) => void,
+	counter: t,
+	dt: number,
+): void {
+	const { plot_period: period, last_point: last } = counter;
+	const next = last_point_due(counter, dt);
+	counter.last_point = next;
+	if (period.kind === "DT") {
+		const { init_time, max_time = Number.POSITIVE_INFINITY } = counter;
+		for (let point = last + 1; point <= next; point++)
+			output(Math.min(max_time, init_time + point * period.time));
+	} else if (next === last + 1) output(counter.time);
+	else if (next !== last)
+		throw new Failure.Invalid_argument(
+			`Counter.fill: ${next - last} plot points at one event`,
+		);
+}
+
+/**
+ * 0.3 holds three times 0.1, though their quotient is a little less than 3: a plot
+ * would lose its last point, and the point at an alarm would come too late.
+ */
+function periods_within(span: number, period: number): number {
+	const periods = span / period;
+	const whole = Math.floor(periods);
+	return periods - whole > 1 - 1e-9 ? whole + 1 : whole;
+}
+
+// Moving on
+
+/**
+ * Sets the clock to the time of an alarm. Answers whether the run may go on; it
+ * may not without a time.
+ */
+export function one_time_correction_event(
+	time: Nbr.t | undefined,
+	counter: t,
+): boolean {
+	const value = time && Nbr.to_float(time);
+	if (value === undefined) return false;
+	counter.time = value;
+	counter.stat.time_correction++;
+	return check_time(counter) && check_events(counter);
+}
+
+/** An event of a rule of the model. */
+export function one_event(counter: t, rule: number): void {
+	counter.events++;
+	counter.stat.consecutive[rule] = 0;
+}
+
+export type null_cause = Exclude<
+	keyof efficiency,
+	"consecutive" | "time_correction"
+>;
+
+/** Answers how many draws of the rule have now come to nothing in a row. */
+export function one_null_event(
+	counter: t,
+	rule: number,
+	cause: null_cause,
+): number {
+	counter.stat[cause]++;
+	return ++counter.stat.consecutive[rule];
+}
+
+// Text and JSON
+
+/** One line for each figure. */
+export function print_efficiency(counter: t): string {
+	const { stat, events } = counter;
+	const all = null_events(counter) + stat.time_correction;
+	if (all === 0) return "";
+	const share = (part: number, whole: number): string =>
+		`${Nbr.short_text((100 * part) / whole, 4)}%`;
+	const lines = [`${share(events, all + events)} of all draws were events`];
+	const cause = (count: number, text: string): void => {
+		if (count > 0) lines.push(`${share(count, all)} of the others: ${text}`);
+	};
+	cause(stat.no_more_unary, "the agents were in two complexes");
+	cause(stat.no_more_binary, "the agents were in one complex");
+	cause(stat.clashing_instance, "one agent was drawn for two");
+	cause(stat.time_correction, "the clock was set to an alarm");
+	return lines.join(Pp.line_break);
+}
+
+export const efficiency_codec: JsonUtil.codec<efficiency> =
+	JsonUtil.record<efficiency>("Not a valid simulation efficiency", {
+		consecutive: JsonUtil.map(
+			JsonUtil.list(JsonUtil.int),
+			(counts: number[]) => counts,
+			(counts) => [...counts],
+		),
+		consecutive_blocked: JsonUtil.int,
+		no_more_binary: JsonUtil.int,
+		no_more_unary: JsonUtil.int,
+		clashing_instance: JsonUtil.int,
+		time_correction: JsonUtil.int,
+	});

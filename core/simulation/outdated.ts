@@ -1,0 +1,144 @@
+/**
+ * What has to be looked at again after a change. A pattern, a token or a variable
+ * names only what reads it directly; a variable that is outdated passes the change
+ * on to its own readers, once, and is computed again only when somebody reads it.
+ */
+import * as DepSet from "../dataStructures/depSet.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Operator from "../dataStructures/operator.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern_env from "../site_graphs/pattern_env.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
+import type * as Model from "../terms/model.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Waiting from "./waiting.ts";
+
+/** Four times the number of a variable, a rule or an intervention, and its kind. */
+export type readers = Int32Array;
+
+const kinds: { readonly [kind in Operator.rev_dep["kind"]]: number } = {
+	ALG: 0,
+	RULE: 1,
+	MODIF: 2,
+};
+
+const encode = (dependencies: DepSet.t): readers =>
+	Int32Array.from(dependencies, ({ kind, id }) => 4 * id + kinds[kind]);
+
+export type t = {
+	/** By pattern, by token, by variable. */
+	of_pattern: readonly readers[];
+	readonly of_token: readonly readers[];
+	readonly of_variable: readonly readers[];
+	/** What reads the time or the number of events. */
+	readonly of_progress: readers;
+	/** By variable. */
+	readonly variables: Uint8Array;
+	readonly rules: Waiting.t;
+	/**
+	 * Two for each rule: whether the rate may have changed too, and not just the
+	 * number of instances.
+	 */
+	readonly rates: Uint8Array;
+	readonly interventions: Waiting.t;
+	/** Variables whose readers still have to be told. */
+	readonly to_pass_on: number[];
+};
+
+/** At first everything is outdated. */
+export function create(model: Model.t, variables: Uint8Array): t {
+	const of_variable = model.algs_reverse_dependencies.map(encode);
+	model.rules.forEach(({ unary_rate }, id) => {
+		if (unary_rate?.max_distance === undefined) return;
+		for (const variable of variables_in(unary_rate.max_distance))
+			of_variable[variable] = Int32Array.of(
+				...of_variable[variable],
+				4 * id + kinds.RULE,
+			);
+	});
+	const outdated: t = {
+		of_pattern: of_patterns(model.domain),
+		of_token: model.tokens_reverse_dependencies.map(encode),
+		of_variable,
+		of_progress: Int32Array.of(
+			...encode(model.dependencies_in_time),
+			...encode(model.dependencies_in_event),
+		),
+		variables,
+		rules: Waiting.create(model.rules.length),
+		rates: new Uint8Array(2 * model.rules.length).fill(1),
+		interventions: Waiting.create(model.interventions.length),
+		to_pass_on: [],
+	};
+	model.rules.forEach((_, id) => {
+		Waiting.add(id, outdated.rules);
+	});
+	return outdated;
+}
+
+export const of_patterns = (env: Pattern_env.t): readonly readers[] =>
+	env.dag.map(({ deps }) => encode(deps));
+
+/** Whatever reads at least one of these patterns. */
+export const readers_of_patterns = (
+	env: Pattern_env.t,
+	patterns: readonly Pattern.id[],
+): readers =>
+	encode(
+		patterns.reduce<DepSet.t>(
+			(all, pattern) => DepSet.union(all, Pattern_env.get(env, pattern).deps),
+			DepSet.empty,
+		),
+	);
+
+const variables_in = (expr: Primitives.alg_expr): readonly number[] =>
+	[
+		...Alg_expr.parts<Primitives.pattern_count, number>([expr, Loc.dummy]),
+	].flatMap(([node]) => (node.kind === "Alg_var" ? [node.id] : []));
+
+/** The instances of the pattern have changed. */
+export const pattern = (outdated: t, id: number): void =>
+	patterns(outdated, outdated.of_pattern[id]);
+
+/** The same for several patterns, of which these are the readers. */
+export const patterns = (outdated: t, readers: readers): void =>
+	tell(outdated, readers, false);
+
+export const token = (outdated: t, id: number): void =>
+	tell(outdated, outdated.of_token[id], true);
+
+/** The variable has another definition. */
+export function variable(outdated: t, id: number): void {
+	outdated.variables[id] = 1;
+	tell(outdated, outdated.of_variable[id], true);
+}
+
+/** The clock has moved. */
+export const progress = (outdated: t): void =>
+	tell(outdated, outdated.of_progress, true);
+
+function tell(outdated: t, readers: readers, changes_rates: boolean): void {
+	note(outdated, readers, changes_rates);
+	const { to_pass_on, of_variable } = outdated;
+	while (to_pass_on.length > 0)
+		note(outdated, of_variable[to_pass_on.pop() as number], true);
+}
+
+function note(outdated: t, readers: readers, changes_rates: boolean): void {
+	for (let i = 0; i < readers.length; i++) {
+		const id = readers[i] >> 2;
+		switch (readers[i] & 3) {
+			case kinds.ALG:
+				if (outdated.variables[id] === 1) break;
+				outdated.variables[id] = 1;
+				outdated.to_pass_on.push(id);
+				break;
+			case kinds.RULE:
+				if (changes_rates) outdated.rates.fill(1, 2 * id, 2 * id + 2);
+				Waiting.add(id, outdated.rules);
+				break;
+			default:
+				Waiting.add(id, outdated.interventions);
+		}
+	}
+}

@@ -1,0 +1,52 @@
+/** The lines of a plot: the time, then the value of each observable. */
+import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Model from "../terms/model.ts";
+import * as Counter from "./counter.ts";
+import type * as Data from "./data.ts";
+import * as Graph_state from "./graph_state.ts";
+
+/** The time has its column in every plot; as the first observable it is that column. */
+export function observables({ observables }: Model.t): Model.t["observables"] {
+	const first = observables.at(0)?.[0];
+	return first?.kind === "State" && first.op === "TIME_VAR"
+		? observables.slice(1)
+		: observables;
+}
+
+/** A model without observables has no plot. */
+export function output(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	time: number,
+): void {
+	const plotted = observables(graph.model);
+	if (plotted.length === 0) return;
+	const values = Graph_state.at_time(graph, time, () =>
+		plotted.map(([expr]) => Graph_state.value_alg(graph, expr)),
+	);
+	outputs({ kind: "Plot", line: [Nbr.F(time), ...values] });
+}
+
+/** All lines that are due when the clock moves on by `dt`, with the mixture as it is. */
+export function fill(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	dt: number,
+): void {
+	const { counter } = graph;
+	if (Counter.last_point_due(counter, dt) === counter.last_point) return;
+	Counter.fill((time) => output(outputs, graph, time), counter, dt);
+}
+
+/**
+ * The next regular line, for a mixture that will not change any more: otherwise the
+ * plot would not show where the run has led to.
+ */
+export function output_last(outputs: Data.outputs, graph: Graph_state.t): void {
+	const { time, init_time, last_point, plot_period } = graph.counter;
+	if (
+		plot_period.kind === "DT" &&
+		init_time + last_point * plot_period.time <= time
+	)
+		fill(outputs, graph, plot_period.time);
+}

@@ -1,0 +1,193 @@
+/** What an event has to tell: the steps of a trace, and whatever is being tracked. */
+import type * as Agent from "../site_graphs/agent.ts";
+import * as Edges from "../site_graphs/edges.ts";
+import * as Instantiation from "../site_graphs/instantiation.ts";
+import * as Matching from "../site_graphs/matching.ts";
+import type * as Matching_agent from "../site_graphs/matching_agent.ts";
+import type * as Paths from "../site_graphs/paths.ts";
+import * as Questions from "../site_graphs/questions.ts";
+import * as Species from "../site_graphs/species.ts";
+import type * as Data from "./data.ts";
+import type * as Graph_state from "./graph_state.ts";
+import * as Instances from "./instances.ts";
+import * as Rule_program from "./rule_program.ts";
+import type * as Trace from "./trace.ts";
+import * as Tracking from "./tracking.ts";
+
+type event = Instantiation.event<Agent.t>;
+type test = Instantiation.test<Agent.t>;
+type site = Instantiation.site<Agent.t>;
+
+/** Reports an event that has just been applied to the instance in place. */
+export function event(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	program: Rule_program.t,
+	origin: Trace.event_kind,
+	path: Paths.t | undefined,
+): void {
+	const { tracking } = graph;
+	if (tracking.stories !== undefined)
+		outputs({
+			kind: "TraceStep",
+			step: step(graph, origin, concrete_event(graph, program, path)),
+		});
+	if (Tracking.is_idle(tracking)) return;
+	const { gained_roots } = program;
+	for (let i = 0; i < gained_roots.length; i += 2)
+		Questions.report(
+			graph.found,
+			gained_roots[i],
+			graph.images[gained_roots[i + 1]],
+		);
+	observations(outputs, graph);
+}
+
+function step(
+	graph: Graph_state.t,
+	origin: Trace.event_kind,
+	event: event,
+): Trace.step {
+	switch (origin.kind) {
+		case "Rule":
+			return {
+				kind: "RuleEvent",
+				rule: origin.rule,
+				event,
+				// The event is counted once it is over.
+				info: info(graph, graph.counter.events + 1),
+			};
+		case "Intervention":
+			return {
+				kind: "InterventionEvent",
+				name: origin.name,
+				event,
+				info: info(graph, graph.counter.events),
+			};
+		case "Init":
+			return { kind: "InitialState", actions: event.actions };
+	}
+}
+
+const info = (
+	{ counter }: Graph_state.t,
+	event: number,
+): Trace.simulation_info<undefined> => ({
+	story_id: counter.stories,
+	story_time: counter.time,
+	story_event: event,
+	profiling_info: undefined,
+});
+
+function concrete_event(
+	{ images, edges, freed }: Graph_state.t,
+	program: Rule_program.t,
+	path: Paths.t | undefined,
+): event {
+	const event = Rule_program.concrete_event(program, images);
+	if (freed.length === 0 && path === undefined) return event;
+	const side_effects_dst: site[] = [];
+	for (let i = 0; i < freed.length; i += 2) {
+		const agent = { id: freed[i], type: Edges.sort(edges, freed[i]) };
+		side_effects_dst.push({ agent, site: freed[i + 1] });
+	}
+	return {
+		...event,
+		side_effects_dst,
+		connectivity_tests: connectivity_tests(event, path ?? []),
+	};
+}
+
+/** What has to hold for the two patterns of the rule to hang together. */
+function connectivity_tests(event: event, path: Paths.t): readonly test[] {
+	const known = new Set(
+		event.tests
+			.flat()
+			.flatMap((test) =>
+				test.kind === "BoundToSite" ? [key(test.site), key(test.partner)] : [],
+			),
+	);
+	const seen = new Set<number>();
+	const tests: test[] = [];
+	for (const { reached, left } of path) {
+		for (const { agent } of [reached, left]) {
+			if (!seen.has(agent.id)) tests.push({ kind: "AgentPresent", agent });
+			seen.add(agent.id);
+		}
+		if (!known.has(key(reached)) && !known.has(key(left)))
+			tests.push({ kind: "BoundToSite", site: reached, partner: left });
+	}
+	return tests;
+}
+
+const key = ({ agent, site }: site): string => `${agent.id} ${site}`;
+
+/** Looks at each new instance of a tracked pattern. */
+function observations(outputs: Data.outputs, graph: Graph_state.t): void {
+	const { found, tracking } = graph;
+	const seen = new Set<number>();
+	for (let i = 0; i < found.length; i += 2) {
+		const pattern = found.items[i];
+		const root = found.items[i + 1];
+		const instance = pattern * 2 ** 32 + root;
+		if (seen.has(instance)) continue;
+		seen.add(instance);
+		for (const entry of tracking.stories?.get(pattern) ?? [])
+			observe(outputs, graph, entry, pattern, root);
+		for (const { name } of tracking.species.get(pattern) ?? [])
+			outputs({
+				kind: "Species",
+				file: name,
+				time: graph.counter.time,
+				species: Species.species(
+					graph.model.domain.signatures,
+					root,
+					graph.edges,
+				),
+			});
+	}
+}
+
+/** Reports every instance of the observable that the new one has a part in. */
+function observe(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	{ name, patterns, tests }: Tracking.entry,
+	pattern: number,
+	root: number,
+): void {
+	const { domain, counter } = graph;
+	const combination = Instances.combination(graph, patterns);
+	const images = new Int32Array(combination.places[patterns.length]);
+	const in_place: Matching_agent.instance = (agent) => {
+		if (agent.kind === "Fresh") return undefined;
+		const { component } = agent;
+		const node = Matching.node_place(
+			domain,
+			patterns[component],
+			agent.agent.id,
+		);
+		return images[combination.places[component] + node];
+	};
+	const report = (): void => {
+		counter.stories++;
+		outputs({
+			kind: "TraceStep",
+			step: {
+				kind: "Observation",
+				name,
+				tests: tests.map((tests) =>
+					tests.map((test) => Instantiation.concretize_test(in_place, test)),
+				),
+				info: info(graph, counter.events),
+			},
+		});
+	};
+	patterns.forEach((other, component) => {
+		if (other === pattern)
+			Instances.for_each(graph, combination, images, report, {
+				component,
+				root,
+			});
+	});
+}

@@ -1,0 +1,110 @@
+/**
+ * The instances of one pattern, complex by complex, for rules that act within one
+ * complex. A complex has the name that the mixture gives it, and an instance that of
+ * the agent under its root.
+ */
+import * as Random_state from "../dataStructures/random_state.ts";
+import { with_room } from "../site_graphs/site_tables.ts";
+
+/**
+ * The roots of one complex form a ring, so that two complexes are merged in a few
+ * steps however many roots they have. Agents are counted from 1 here: 0 is nobody.
+ */
+export type t = {
+	/** By complex: the number of roots, and one of them. */
+	counts: Int32Array;
+	some_root: Int32Array;
+	/** By root: its neighbours on the ring. */
+	next: Int32Array;
+	previous: Int32Array;
+};
+
+export const empty = (): t => ({
+	counts: new Int32Array(0),
+	some_root: new Int32Array(0),
+	next: new Int32Array(0),
+	previous: new Int32Array(0),
+});
+
+export const count = (complex: number, { counts }: t): number =>
+	complex < counts.length ? counts[complex] : 0;
+
+export function add(root: number, complex: number, roots: t): void {
+	make_room(Math.max(root, complex), roots);
+	const { counts, some_root, next, previous } = roots;
+	const id = root + 1;
+	if (next[id] !== 0) return;
+	const before = some_root[complex] || id;
+	const after = next[before] || id;
+	next[before] = id;
+	previous[id] = before;
+	next[id] = after;
+	previous[after] = id;
+	some_root[complex] = id;
+	counts[complex]++;
+}
+
+function make_room(id: number, roots: t): void {
+	if (id + 1 < roots.next.length) return;
+	const size = id + 2;
+	roots.counts = with_room(roots.counts, size);
+	roots.some_root = with_room(roots.some_root, size);
+	roots.next = with_room(roots.next, size);
+	roots.previous = with_room(roots.previous, size);
+}
+
+export function remove(root: number, complex: number, roots: t): void {
+	const { counts, some_root, next, previous } = roots;
+	const id = root + 1;
+	if (!(next[id] > 0)) return;
+	const after = next[id];
+	next[previous[id]] = after;
+	previous[after] = previous[id];
+	next[id] = 0;
+	some_root[complex] = after === id ? 0 : after;
+	counts[complex]--;
+}
+
+/** The roots of the absorbed complex go over to the other. */
+export function merge(kept: number, absorbed: number, roots: t): void {
+	const { counts, some_root, next, previous } = roots;
+	if (count(absorbed, roots) === 0) return;
+	const first = some_root[absorbed];
+	const other = some_root[kept];
+	if (other === 0) some_root[kept] = first;
+	else {
+		const after_first = next[first];
+		const after_other = next[other];
+		next[first] = after_other;
+		previous[after_other] = first;
+		next[other] = after_first;
+		previous[after_first] = other;
+	}
+	counts[kept] += counts[absorbed];
+	some_root[absorbed] = 0;
+	counts[absorbed] = 0;
+}
+
+/** Each root of the complex is equally likely; -1 where there is none. */
+export function random(
+	random_state: Random_state.t,
+	complex: number,
+	roots: t,
+): number {
+	const size = count(complex, roots);
+	if (size === 0) return -1;
+	let id = roots.some_root[complex];
+	for (let steps = Random_state.int(random_state, size); steps > 0; steps--)
+		id = roots.next[id];
+	return id - 1;
+}
+
+export function list(complex: number, roots: t): readonly number[] {
+	const found: number[] = [];
+	let id = count(complex, roots) === 0 ? 0 : roots.some_root[complex];
+	while (found.length < count(complex, roots)) {
+		found.push(id - 1);
+		id = roots.next[id];
+	}
+	return found;
+}

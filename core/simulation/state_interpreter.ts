@@ -1,0 +1,574 @@
+/**
+ * Runs a simulation event by event, and the interventions of its model: what is to
+ * be done at certain times, or as soon as something holds.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_state from "../dataStructures/random_state.ts";
+import * as Random_tree from "../dataStructures/random_tree.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Alg_dependencies from "../terms/alg_dependencies.ts";
+import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
+import type * as Interventions from "../terms/interventions.ts";
+import type * as Model from "../terms/model.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Counter from "./counter.ts";
+import type * as Data from "./data.ts";
+import * as Fluxmap from "./fluxmap.ts";
+import * as Outdated from "./outdated.ts";
+import * as Plot_line from "./plot_line.ts";
+import * as Rule_interpreter from "./rule_interpreter.ts";
+import type * as Trace from "./trace.ts";
+import * as Waiting from "./waiting.ts";
+
+/** The next time at which an intervention is looked at: a multiple of its period. */
+type alarm = {
+	readonly time: number;
+	readonly multiple: number;
+	readonly intervention: number;
+};
+
+/** Why a run has come to its end. */
+export type end =
+	| "Time_limit"
+	| "Event_limit"
+	/** An intervention has stopped it. */
+	| "Intervention"
+	/** No rule can be applied, and nothing else is going to happen. */
+	| "Deadlock";
+
+type flux_map = { readonly file: string; readonly flux: Fluxmap.flux };
+
+export type t = {
+	/** The earliest comes first. */
+	readonly stopping_times: alarm[];
+	/** By intervention: whether it may still fire. */
+	readonly perturbations_alive: boolean[];
+	/** By intervention: whether it has fired while the clock stood still. */
+	readonly has_fired: boolean[];
+	/** To be looked at after the next event, whatever that changes. */
+	readonly force_test_perturbations: Set<number>;
+	flux_maps: readonly flux_map[];
+	readonly with_delta_activities: boolean;
+	/** By intervention: its text, once somebody has asked for it. */
+	readonly names: string[];
+	end: end | undefined;
+};
+
+export type settings = {
+	/** Whether to tell when no rule can be applied any more. */
+	readonly report_when_stuck: boolean;
+	/** So many draws of a rule may come to nothing in a row before its instances are counted. */
+	readonly max_null_events: number;
+};
+
+export const default_settings: settings = {
+	report_when_stuck: true,
+	max_null_events: 10,
+};
+
+export function empty(
+	with_delta_activities: boolean,
+	counter: Counter.t,
+	model: Model.t,
+): t {
+	const { interventions } = model;
+	const stopping_times: alarm[] = [];
+	interventions.forEach(({ alarm, condition, repeat }, intervention) => {
+		if (alarm !== undefined) {
+			const period = Number(alarm.value);
+			const multiple = 1 + Math.floor(counter.init_time / period);
+			const time = multiple * period;
+			insert({ time, multiple, intervention }, stopping_times);
+			return;
+		}
+		for (const asked of [condition, repeat])
+			if (Alg_dependencies.has_time_equality(model, asked))
+				throw new ExceptionDefn.Malformed_Decl(
+					"The clock jumps from event to event: only an intervention with an alarm can wait for one point in time",
+					Loc.range_of(asked),
+				);
+	});
+	return {
+		stopping_times,
+		perturbations_alive: interventions.map(() => true),
+		has_fired: interventions.map(() => false),
+		force_test_perturbations: new Set(),
+		flux_maps: [],
+		with_delta_activities,
+		names: [],
+		end: undefined,
+	};
+}
+
+/** Alarms at one time go off in the order of their interventions. */
+function insert(alarm: alarm, alarms: alarm[]): void {
+	const place = alarms.findIndex(
+		({ time, intervention }) =>
+			time > alarm.time ||
+			(time === alarm.time && intervention > alarm.intervention),
+	);
+	alarms.splice(place === -1 ? alarms.length : place, 0, alarm);
+}
+
+// Starting
+
+/** Copies of what a rule creates, or amounts of tokens. */
+export type initial_state = readonly (readonly [
+	copies: Primitives.alg_expr,
+	rule: Primitives.elementary_rule,
+])[];
+
+/**
+ * Fills the mixture and looks at every intervention once. Answers whether one of
+ * them has ended the run already. `pause` lets other work go first.
+ */
+export async function initialize(
+	pause: () => Promise<void>,
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+	initial_state: initial_state,
+): Promise<boolean> {
+	for (const [copies, rule] of initial_state) {
+		await pause();
+		add_copies(outputs, graph, rule, Rule_interpreter.value_alg(graph, copies));
+	}
+	Waiting.clear(graph.outdated.interventions);
+	const is_stopped = graph.model.interventions.some((_, id) =>
+		look_at(outputs, graph, state, id),
+	);
+	settle(graph, state);
+	Plot_line.output(outputs, graph, graph.counter.time);
+	return is_stopped;
+}
+
+function add_copies(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	rule: Primitives.elementary_rule,
+	copies: Nbr.t,
+): void {
+	const agent_types: number[] = [];
+	for (const change of rule.inserted)
+		if (change.kind === "Agent" && change.agent.kind === "Fresh")
+			agent_types.push(change.agent.type);
+	const origin: Trace.event_kind = { kind: "Init", agent_types };
+	Nbr.iteri(
+		() => {
+			const outcome = Rule_interpreter.apply_given_rule(
+				outputs,
+				graph,
+				rule,
+				origin,
+			);
+			if (outcome !== "Applied")
+				throw new ExceptionDefn.Internal_Error(
+					`A part of the initial state can't be made: ${outcome}`,
+				);
+		},
+		undefined,
+		copies,
+	);
+}
+
+// The next event
+
+/** Does one step of the run. Answers whether the run has come to its end. */
+export function one_event(
+	outputs: Data.outputs,
+	settings: settings,
+	graph: Rule_interpreter.t,
+	state: t,
+): boolean {
+	const { counter, random_state, activities } = graph;
+	const { max_time = Number.POSITIVE_INFINITY } = counter;
+	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
+	const activity = Rule_interpreter.activity(graph);
+	const dt =
+		activity === 0
+			? Number.POSITIVE_INFINITY
+			: -Math.log(1 - Random_state.float(random_state, 1)) / activity;
+	const time = counter.time + dt;
+	if (state.stopping_times.length > 0) {
+		const alarm = state.stopping_times[0];
+		if (alarm.time <= time && alarm.time <= max_time)
+			return perturbate_with_backtrack(outputs, graph, state, alarm);
+	}
+	if (!(time <= max_time && dt < Number.POSITIVE_INFINITY)) {
+		if (activity === 0 && settings.report_when_stuck)
+			outputs({
+				kind: "Log",
+				text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+			});
+		if (counter.max_time === undefined) {
+			Plot_line.output_last(outputs, graph);
+			return ends(state, "Deadlock");
+		}
+		Plot_line.fill(outputs, graph, max_time - counter.time);
+		counter.time = max_time;
+		return ends(state, "Time_limit");
+	}
+
+	Plot_line.fill(outputs, graph, dt);
+	counter.time = time;
+	Outdated.progress(graph.outdated);
+	const slot = Random_tree.random(random_state, activities);
+	const rule = slot >> 1;
+	const is_unary = slot % 2 === 1;
+	const outcome = Rule_interpreter.apply_drawn_instance(
+		outputs,
+		graph,
+		rule,
+		is_unary,
+	);
+	if (outcome !== "Applied") {
+		const cause = null_cause(outcome, is_unary);
+		const failures = Counter.one_null_event(counter, rule, cause);
+		if (failures >= settings.max_null_events)
+			Rule_interpreter.list_instances(graph, rule, is_unary, failures);
+		Rule_interpreter.update_outdated_activities(graph);
+		return false;
+	}
+	Counter.one_event(counter, rule);
+	Outdated.progress(graph.outdated);
+	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
+	const { syntactic_rule } = graph.model.rules[rule];
+	update_activities(outputs, graph, state, syntactic_rule, activity);
+	if (look_at_due(outputs, graph, state)) return ends(state, "Intervention");
+	return !Counter.check_events(counter) && ends(state, "Event_limit");
+}
+
+function ends(state: t, end: end): true {
+	state.end = end;
+	return true;
+}
+
+function null_cause(
+	outcome: Exclude<Rule_interpreter.apply_outcome, "Applied">,
+	is_unary: boolean,
+): Counter.null_cause {
+	if (outcome === "Blocked") return "consecutive_blocked";
+	if (outcome === "No_instance") return "clashing_instance";
+	return is_unary ? "no_more_unary" : "no_more_binary";
+}
+
+/** Brings the activities up to date, and tells who wants to know what has changed them. */
+function update_activities(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	{ flux_maps, with_delta_activities }: t,
+	cause: number,
+	activity: number,
+): void {
+	if (flux_maps.length === 0 && !with_delta_activities) {
+		Rule_interpreter.update_outdated_activities(graph);
+		return;
+	}
+	const changes: Data.delta_activity[] = [];
+	Rule_interpreter.update_outdated_activities(
+		graph,
+		(syntactic_rule, before, after) => {
+			changes.push({ syntactic_rule, before, after });
+		},
+	);
+	for (const { flux } of flux_maps) {
+		Fluxmap.incr_flux_hit(cause, flux);
+		const whole = flux.din_kind === "PROBABILITY" ? activity : 1;
+		for (const { syntactic_rule, before, after } of changes) {
+			const change = (after - before) / whole;
+			if (Number.isFinite(change))
+				Fluxmap.incr_flux_flux(cause, syntactic_rule, change, flux);
+		}
+	}
+	if (with_delta_activities) outputs({ kind: "DeltaActivities", changes });
+}
+
+// Interventions
+
+/** An alarm goes off, with the mixture as the last event has left it. */
+function perturbate_with_backtrack(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+	alarm: alarm,
+): boolean {
+	const { counter, model } = graph;
+	const { time, multiple, intervention } = alarm;
+	Plot_line.fill(outputs, graph, time - counter.time);
+	state.stopping_times.shift();
+	if (!Counter.one_time_correction_event(Nbr.F(time), counter))
+		return ends(state, "Time_limit");
+	Outdated.progress(graph.outdated);
+	const is_stopped = look_at(outputs, graph, state, intervention);
+	settle(graph, state);
+	const period = model.interventions[intervention].alarm;
+	if (period !== undefined && state.perturbations_alive[intervention]) {
+		const next = multiple + 1;
+		insert(
+			{ time: next * Number(period.value), multiple: next, intervention },
+			state.stopping_times,
+		);
+	}
+	return is_stopped && ends(state, "Intervention");
+}
+
+/**
+ * Looks at an intervention whose time has come, and at those that its effects make
+ * due. Answers whether one of them stops the run, as do the functions below.
+ */
+const look_at = (
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+	intervention: number,
+): boolean =>
+	perturbate(outputs, graph, state, intervention, true) ||
+	look_at_outdated(outputs, graph, state);
+
+/** Looks at whatever the latest event may have made due. */
+function look_at_due(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+): boolean {
+	const { force_test_perturbations } = state;
+	const { interventions } = graph.outdated;
+	if (interventions.length === 0 && force_test_perturbations.size === 0)
+		return false;
+	for (const id of force_test_perturbations) Waiting.add(id, interventions);
+	force_test_perturbations.clear();
+	const is_stopped = look_at_outdated(outputs, graph, state);
+	settle(graph, state);
+	return is_stopped;
+}
+
+function look_at_outdated(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+): boolean {
+	const { interventions } = graph.outdated;
+	while (interventions.length > 0) {
+		const due = interventions.items.slice(0, interventions.length).sort();
+		Waiting.clear(interventions);
+		for (const [i, id] of due.entries())
+			if (perturbate(outputs, graph, state, id, false)) {
+				// A run that goes on after all still owes them a look.
+				for (const other of due.subarray(i + 1))
+					state.force_test_perturbations.add(other);
+				return true;
+			}
+	}
+	return false;
+}
+
+/** After all interventions of one moment. */
+function settle(graph: Rule_interpreter.t, { has_fired }: t): void {
+	has_fired.fill(false);
+	Rule_interpreter.update_outdated_activities(graph);
+}
+
+/** Applies the effects of the intervention if its condition holds. */
+function perturbate(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+	id: number,
+	is_its_time: boolean,
+): boolean {
+	const { perturbations_alive, has_fired } = state;
+	const intervention = graph.model.interventions[id];
+	const has_alarm = intervention.alarm !== undefined;
+	if (
+		!perturbations_alive[id] ||
+		has_fired[id] ||
+		(has_alarm && !is_its_time) ||
+		!Rule_interpreter.value_bool(graph, Loc.value(intervention.condition))
+	)
+		return false;
+	has_fired[id] = true;
+	state.names[id] ??= Dezad_uzizovo.perturbation(
+		false,
+		graph.model,
+		intervention,
+	);
+	const is_stopped = intervention.effect.some((effect) =>
+		do_modification(outputs, graph, state, effect, state.names[id]),
+	);
+	perturbations_alive[id] = Rule_interpreter.value_bool(
+		graph,
+		Loc.value(intervention.repeat),
+	);
+	if (perturbations_alive[id] && !has_alarm)
+		state.force_test_perturbations.add(id);
+	return is_stopped;
+}
+
+/** Applies effects that were typed while the run is paused. */
+export function do_modifications(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+	effects: readonly Interventions.modification[],
+): boolean {
+	const is_stopped =
+		effects.some((effect) =>
+			do_modification(
+				outputs,
+				graph,
+				state,
+				effect,
+				Dezad_uzizovo.modification(false, graph.model, effect),
+			),
+		) || look_at_outdated(outputs, graph, state);
+	settle(graph, state);
+	return is_stopped && ends(state, "Intervention");
+}
+
+/** `name` tells where the effect comes from. */
+function do_modification(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+	effect: Interventions.modification,
+	name: string,
+): boolean {
+	const { model, counter } = graph;
+	const text = (pieces: Primitives.print_expr): string =>
+		Rule_interpreter.value_text(graph, pieces);
+	switch (effect.kind) {
+		case "Plot_entry":
+			Plot_line.output(outputs, graph, counter.time);
+			break;
+		case "Iter_rule":
+			apply_times(outputs, graph, state, effect, name);
+			break;
+		case "Update":
+			Rule_interpreter.overwrite_var(
+				effect.variable,
+				graph,
+				Loc.value(effect.value),
+			);
+			break;
+		case "Snapshot":
+			outputs({
+				kind: "Snapshot",
+				file: text(effect.file) || "snap",
+				snapshot: Rule_interpreter.snapshot(effect.raw, graph),
+			});
+			break;
+		case "Stop":
+			if (effect.file.length > 0)
+				outputs({
+					kind: "Print",
+					file_line_name: text(effect.file),
+					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+				});
+			return true;
+		case "Cflow_on":
+			Rule_interpreter.add_tracked(
+				outputs,
+				{
+					...effect,
+					name: effect.name ?? pattern_name(model, effect.patterns),
+				},
+				graph,
+			);
+			break;
+		case "Cflow_off":
+			Rule_interpreter.remove_tracked(effect.patterns, effect.name, graph);
+			break;
+		case "Species_on":
+			Rule_interpreter.add_tracked_species(
+				{ ...effect, name: text(effect.file) },
+				graph,
+			);
+			break;
+		case "Species_off":
+			Rule_interpreter.remove_tracked_species(text(effect.file), graph);
+			break;
+		case "Flux_on": {
+			const flux = Fluxmap.create_flux(model, counter, effect.din_kind);
+			state.flux_maps = [{ file: text(effect.file), flux }, ...state.flux_maps];
+			break;
+		}
+		case "Flux_off": {
+			const file = text(effect.file);
+			for (const map of state.flux_maps)
+				if (map.file === file) output_flux_map(outputs, graph, map);
+			state.flux_maps = state.flux_maps.filter((map) => map.file !== file);
+			break;
+		}
+		case "Print":
+			outputs({
+				kind: "Print",
+				file_line_name: text(effect.file) || undefined,
+				file_line_text: text(effect.text),
+			});
+	}
+	return false;
+}
+
+const pattern_name = (
+	model: Model.t,
+	patterns: readonly Pattern.id[],
+): string =>
+	Dezad_uzizovo.alg_expr(false, model, {
+		kind: "Pattern_count",
+		mix: [patterns],
+	});
+
+function apply_times(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+	{
+		times,
+		rule,
+	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
+	name: string,
+): void {
+	const origin: Trace.event_kind = { kind: "Intervention", name };
+	const activity = Rule_interpreter.activity(graph);
+	const count = Number(
+		Rule_interpreter.value_alg(graph, Loc.value(times)).value,
+	);
+	for (let i = 1; i <= count; i++)
+		// Where there is no instance now there is none later on.
+		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
+	if (state.flux_maps.length > 0 || state.with_delta_activities)
+		update_activities(outputs, graph, state, 0, activity);
+}
+
+const output_flux_map = (
+	outputs: Data.outputs,
+	{ model, counter }: Rule_interpreter.t,
+	{ file, flux }: flux_map,
+): void =>
+	outputs({
+		kind: "DIN",
+		file,
+		flux_map: Fluxmap.stop_flux(model, counter, flux),
+	});
+
+// The end
+
+/** Gives out what is still being recorded. */
+export function end_of_simulation(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	state: t,
+): void {
+	Plot_line.fill(outputs, graph, 0);
+	for (const map of state.flux_maps) {
+		outputs({
+			kind: "Warning",
+			range: undefined,
+			message: `The flux map "${map.file}" was still being recorded when the run ended`,
+		});
+		output_flux_map(outputs, graph, map);
+	}
+	state.flux_maps = [];
+}

@@ -1,0 +1,63 @@
+/**
+ * What somebody wants to know of whenever it arises: patterns that stories are told
+ * about, and species that are written to a file.
+ */
+import type * as Instantiation from "../site_graphs/instantiation.ts";
+import type * as Matching_agent from "../site_graphs/matching_agent.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+
+export type tests =
+	readonly (readonly Instantiation.test<Matching_agent.t>[])[];
+
+export type entry = {
+	/** Of the observable, or of the file. */
+	readonly name: string;
+	readonly patterns: readonly Pattern.id[];
+	readonly tests: tests;
+};
+
+/** By pattern: the entries that it has a part in, the latest first. */
+export type entries = Map<Pattern.id, readonly entry[]>;
+
+export type t = {
+	/** Only in runs that keep a trace. */
+	readonly stories: entries | undefined;
+	readonly species: entries;
+};
+
+export const create = (with_trace: boolean): t => ({
+	stories: with_trace ? new Map() : undefined,
+	species: new Map(),
+});
+
+export const is_idle = ({ stories, species }: t): boolean =>
+	species.size === 0 && (stories === undefined || stories.size === 0);
+
+export function add(entry: entry, entries: entries): void {
+	for (const pattern of new Set(entry.patterns))
+		entries.set(pattern, [entry, ...(entries.get(pattern) ?? [])]);
+}
+
+export const remove_by_name = (name: string, entries: entries): void =>
+	keep(entries, [...entries.keys()], (entry) => entry.name !== name);
+
+/** The entries that have just these patterns, in this order. */
+export const remove_by_patterns = (
+	patterns: readonly Pattern.id[],
+	entries: entries,
+): void =>
+	keep(entries, patterns, (entry) =>
+		patterns.some((pattern, i) => entry.patterns[i] !== pattern),
+	);
+
+function keep(
+	entries: entries,
+	patterns: readonly Pattern.id[],
+	is_kept: (entry: entry) => boolean,
+): void {
+	for (const pattern of patterns) {
+		const kept = (entries.get(pattern) ?? []).filter(is_kept);
+		if (kept.length > 0) entries.set(pattern, kept);
+		else entries.delete(pattern);
+	}
+}

@@ -1,0 +1,146 @@
+/**
+ * The instances of a rule whose two patterns lie in one complex, counted complex by
+ * complex. Where the rule bounds the number of bonds between them, the pairs that
+ * are near enough are listed instead.
+ */
+import * as Random_state from "../dataStructures/random_state.ts";
+import * as ValMap from "../dataStructures/valMap.ts";
+import type * as Edges from "../site_graphs/edges.ts";
+import * as Matching from "../site_graphs/matching.ts";
+import * as Paths from "../site_graphs/paths.ts";
+import * as Roots from "./roots.ts";
+import type * as Rule_program from "./rule_program.ts";
+
+/** Where instances are sought. */
+export type place = {
+	readonly domain: Matching.t;
+	readonly edges: Edges.t;
+	readonly roots: Roots.t;
+};
+
+export type t = {
+	readonly program: Rule_program.t;
+	/** The greatest number of bonds when the pairs were listed, if there is one. */
+	distance: number | undefined;
+	/** Whether pairs are listed because draws have found next to no instance. */
+	is_exact: boolean;
+	/** By complex: the number of pairs. */
+	pairs: ValMap.t;
+	/** By complex: the roots of the first pattern, then those of the second. */
+	readonly near: Map<number, readonly [Int32Array, Int32Array]>;
+};
+
+export const create = (program: Rule_program.t): t => ({
+	program,
+	distance: undefined,
+	is_exact: false,
+	pairs: ValMap.empty,
+	near: new Map(),
+});
+
+export const number = ({ pairs }: t): number => ValMap.accval(pairs);
+
+/** Counts the pairs of a complex again. */
+export function update(instances: t, place: place, complex: number): void {
+	const [first, second] = instances.program.patterns;
+	let count =
+		Roots.number_in_complex(place.roots, first, complex) *
+		Roots.number_in_complex(place.roots, second, complex);
+	const is_listed =
+		instances.distance !== undefined ||
+		(instances.is_exact && count <= most_listed);
+	if (instances.near.size > 0) instances.near.delete(complex);
+	if (is_listed && count > 0) count = list_near(instances, place, complex);
+	if (count > 0) instances.pairs = ValMap.add(complex, count, instances.pairs);
+	else if (ValMap.mem(complex, instances.pairs))
+		instances.pairs = ValMap.remove(complex, instances.pairs);
+}
+
+/** With more pairs than this in one complex, some do make an instance. */
+const most_listed = 10_000;
+
+/** Counts the pairs of the whole mixture again. */
+export function update_all(instances: t, place: place): void {
+	const [first] = instances.program.patterns;
+	for (const complex of Roots.complexes(place.roots, place.edges, first))
+		update(instances, place, complex);
+}
+
+function list_near(instances: t, place: place, complex: number): number {
+	const { program, distance, near } = instances;
+	const [first, second] = program.patterns;
+	const { roots } = place;
+	const images = new Int32Array(program.size);
+	const pairs: [number[], number[]] = [[], []];
+	for (const one of Roots.list_in_complex(roots, first, complex))
+		for (const other of Roots.list_in_complex(roots, second, complex))
+			if (
+				reconstruct(program, place, one, other, images) &&
+				(distance === undefined ||
+					path(program, place.edges, images, distance) !== undefined)
+			) {
+				pairs[0].push(one);
+				pairs[1].push(other);
+			}
+	if (pairs[0].length > 0)
+		near.set(complex, [Int32Array.from(pairs[0]), Int32Array.from(pairs[1])]);
+	return pairs[0].length;
+}
+
+const reconstruct = (
+	{ patterns, places }: Rule_program.t,
+	{ domain, edges }: place,
+	first: number,
+	second: number,
+	images: Int32Array,
+): boolean =>
+	Matching.reconstruct(domain, edges, patterns[0], first, images, places[0]) &&
+	Matching.reconstruct(domain, edges, patterns[1], second, images, places[1]);
+
+/** A way between the two patterns of an instance with at most so many bonds. */
+export const path = (
+	{ places }: Rule_program.t,
+	edges: Edges.t,
+	images: Int32Array,
+	max_distance: number | undefined,
+): Paths.t | undefined =>
+	Paths.are_connected(
+		max_distance,
+		edges,
+		[...images.subarray(places[0], places[1])],
+		[...images.subarray(places[1], places[2])],
+	);
+
+/**
+ * Draws a pair, each as likely as any other, and writes its agents into `images`.
+ * False if an agent would stand for two.
+ */
+export function pick(
+	random_state: Random_state.t,
+	instances: t,
+	place: place,
+	images: Int32Array,
+): boolean {
+	const { program, pairs, near } = instances;
+	const complex = ValMap.random(random_state, pairs);
+	const listed = near.get(complex);
+	if (listed !== undefined) {
+		const pair = Random_state.int(random_state, listed[0].length);
+		return reconstruct(
+			program,
+			place,
+			listed[0][pair],
+			listed[1][pair],
+			images,
+		);
+	}
+	const root = (pattern: number): number =>
+		Roots.random_in_complex(
+			random_state,
+			place.roots,
+			place.edges,
+			program.patterns[pattern],
+			complex,
+		);
+	return reconstruct(program, place, root(0), root(1), images);
+}

@@ -1,0 +1,185 @@
+/**
+ * From rules and patterns over whole mixtures to rules over connected patterns. A
+ * mixture that leaves open which agents are bound gives several of them.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Operator from "../dataStructures/operator.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Renaming from "../dataStructures/renaming.ts";
+import type * as Agent from "../site_graphs/agent.ts";
+import type * as Contact_map from "../site_graphs/contact_map.ts";
+import type * as Instantiation from "../site_graphs/instantiation.ts";
+import type * as Matching_agent from "../site_graphs/matching_agent.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
+import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import * as LDuvov from "./lDuvov.ts";
+import * as Open_bonds from "./open_bonds.ts";
+import type * as Primitives from "./primitives.ts";
+import * as Rule_changes from "./rule_changes.ts";
+import * as Rule_printer from "./rule_printer.ts";
+
+/** Where patterns are made, and what the model can bind. */
+export type context = {
+	readonly pre_env: Pattern_pre_env.t;
+	readonly contact_map: Contact_map.t;
+	/** Is told how each mixture was completed. */
+	readonly report?: (text: string) => void;
+};
+
+/** What the mixture alone says of an elementary rule. */
+export type compiled = Pick<
+	Primitives.elementary_rule,
+	"connected_components" | "removed" | "inserted" | "instantiations"
+>;
+
+/**
+ * One rule for each way to complete the mixture. `origin` names what depends on
+ * the patterns of the n-th one, from 0.
+ */
+export function connected_components_sum_of_am(
+	context: context,
+	mixture: LDuvov.rule_mixture,
+	created: Raw_mixture.t,
+	origin: (n: number) => Operator.rev_dep | undefined,
+): readonly compiled[] {
+	const { contact_map, pre_env } = context;
+	const alternatives = Open_bonds.complete(contact_map, mixture);
+	context.report?.(print_alternatives(pre_env, alternatives, created));
+	return alternatives.map((completed, n) => {
+		const { patterns, agents } = connected_components(
+			pre_env,
+			completed,
+			origin(n),
+		);
+		const reading = { written: mixture, completed, agents, created };
+		const changes = Rule_changes.transformations(reading);
+		return {
+			connected_components: patterns,
+			...changes,
+			instantiations: Rule_changes.event(contact_map, reading, changes),
+		};
+	});
+}
+
+/** A combination of patterns, with what it says of the agents that were written. */
+export type found = {
+	readonly patterns: readonly Pattern.id[];
+	readonly tests: Instantiation.event<Matching_agent.t>["tests"];
+};
+
+export const connected_components_sum_of_pattern = (
+	context: context,
+	mixture: LDuvov.rule_mixture,
+	origin?: Operator.rev_dep,
+): readonly found[] =>
+	connected_components_sum_of_am(context, mixture, [], () => origin).map(
+		({ connected_components, removed, inserted, instantiations }) => {
+			Failure.assert(
+				removed.length === 0 && inserted.length === 0,
+				"a pattern changes nothing",
+			);
+			return { patterns: connected_components, tests: instantiations.tests };
+		},
+	);
+
+function print_alternatives(
+	{ sigs, counters_info }: Pattern_pre_env.t,
+	alternatives: readonly LDuvov.rule_mixture[],
+	created: Raw_mixture.t,
+): string {
+	const vocabulary = { signatures: sigs, counters_info, no_counters: false };
+	const texts = alternatives.map((mixture) =>
+		[
+			Rule_printer.print_rule_mixture(vocabulary, true, created, mixture),
+			Raw_mixture.print(false, true, sigs, counters_info, created),
+		]
+			.filter((text) => text !== "")
+			.join(Pp.comma),
+	);
+	return [`${texts.length} ways to read the mixture:`, ...texts].join(
+		Pp.line_break,
+	);
+}
+
+// Patterns
+
+type end = { readonly place: number; readonly site: number };
+
+/**
+ * Makes a pattern of each group of agents that hang together. `agents` tells where
+ * each agent of the mixture has gone.
+ */
+function connected_components(
+	pre_env: Pattern_pre_env.t,
+	mixture: LDuvov.rule_mixture,
+	origin: Operator.rev_dep | undefined,
+): {
+	readonly patterns: readonly Pattern.id[];
+	readonly agents: readonly Rule_changes.matched[];
+} {
+	const ends = ends_of_bonds(mixture);
+	const patterns: Pattern.id[] = [];
+	const agents: Rule_changes.matched[] = [];
+	for (const [start, { ra_type }] of mixture.entries()) {
+		if (agents[start] !== undefined) continue;
+		const work = Pattern_pre_env.begin_new(pre_env);
+		const nodes = new Map<number, Agent.t>();
+		const linked = new Set<number>();
+		nodes.set(start, Pattern_pre_env.new_node(work, ra_type));
+		// The loop also visits the partners that are added on the way.
+		for (const [place, node] of nodes) {
+			const { ra_ports, ra_ints } = mixture[place];
+			ra_ports.forEach(({ link: [link] }, site) => {
+				if (link.kind === "FREE") Pattern_pre_env.new_free(work, node, site);
+				if (link.kind !== "Bond" || linked.has(link.bond)) return;
+				linked.add(link.bond);
+				const [first, second] = ends.get(link.bond) ?? [];
+				const other =
+					first.place === place && first.site === site ? second : first;
+				let partner = nodes.get(other.place);
+				if (partner === undefined) {
+					const { ra_type } = mixture[other.place];
+					partner = Pattern_pre_env.new_node(work, ra_type);
+					nodes.set(other.place, partner);
+				}
+				Pattern_pre_env.new_link(work, node, site, partner, other.site);
+			});
+			ra_ints.forEach((state, site) => {
+				const tested = LDuvov.tested_state(state);
+				if (tested !== undefined)
+					Pattern_pre_env.new_internal_state(work, node, site, tested);
+			});
+		}
+		const { id, renaming } = Pattern_pre_env.finish_new(work, origin);
+		for (const [place, { id, type }] of nodes)
+			agents[place] = {
+				kind: "Existing",
+				agent: { id: Renaming.apply(renaming, id), type },
+				component: patterns.length,
+			};
+		patterns.push(id);
+	}
+	return { patterns, agents };
+}
+
+function ends_of_bonds(
+	mixture: LDuvov.rule_mixture,
+): ReadonlyMap<number, readonly end[]> {
+	const ends = new Map<number, end[]>();
+	mixture.forEach(({ ra_ports }, place) => {
+		ra_ports.forEach(({ link: [link] }, site) => {
+			if (link.kind !== "Bond") return;
+			const known = ends.get(link.bond);
+			if (known === undefined) ends.set(link.bond, [{ place, site }]);
+			else known.push({ place, site });
+		});
+	});
+	for (const [bond, { length, 0: end }] of ends)
+		if (length !== 2) {
+			const { link } = mixture[end.place].ra_ports[end.site];
+			Rule_changes.link_occurence_failure(bond, Loc.range_of(link));
+		}
+	return ends;
+}
