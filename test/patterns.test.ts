@@ -4,6 +4,7 @@ import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Mods from "../core/dataStructures/mods.ts";
 import type * as Operator from "../core/dataStructures/operator.ts";
 import * as Renaming from "../core/dataStructures/renaming.ts";
+import type * as Agent from "../core/site_graphs/agent.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
 import * as Navigation from "../core/site_graphs/navigation.ts";
@@ -323,6 +324,48 @@ test("walks get other nodes, and are found within longer ones", () => {
 		c,
 	]);
 	expect(Navigation.is_subnavigation(known, [a, b], [c])).toBeUndefined();
+});
+
+test("a bond is recognised from either end, and a walk followed in the mixture", () => {
+	const { sigs, make, finalize } = patterns_over("A(x, y{u p})", "B(a)");
+	make("A(x[1], y{p}), B(a[1])");
+	const { id, pattern } = make("A(x[1]), B(a[1])");
+	const env = finalize();
+	const graph = Edges.empty(false);
+	const [a, b] = [0, 1].map((type) => ({
+		id: Edges.add_agent(undefined, sigs, type, graph),
+		type,
+	}));
+	Edges.add_link(a.id, 0, b.id, 0, graph);
+	const towards = (agent: Agent.t) =>
+		({
+			kind: "ToNode",
+			port: { source: Navigation.fresh(agent), site: 0 },
+		}) as const;
+	const seen = [
+		Pattern_env.navigate(env, a, 0, towards(b)),
+		Pattern_env.navigate(env, b, 0, towards(a)),
+	];
+	for (const found of seen) {
+		expect(found?.id).toBe(id);
+		expect(found?.renaming).toEqual(
+			Matching.reconstruct_renaming(Matching.compile(env), graph, id, a.id),
+		);
+	}
+	const in_u = { kind: "ToInternal", state: 0 } as const;
+	expect(Pattern_env.navigate(env, a, 1, in_u)).toBeUndefined();
+
+	const walk = Navigation.concretize(a, graph, pattern.reconstruction_nav);
+	expect(walk?.map((step) => Navigation.check_edge(graph, step))).toEqual([
+		true,
+	]);
+	expect(
+		Navigation.concretize(b, graph, pattern.reconstruction_nav),
+	).toBeUndefined();
+	Edges.remove_link(a.id, 0, b.id, 0, graph);
+	expect(walk?.map((step) => Navigation.check_edge(graph, step))).toEqual([
+		false,
+	]);
 });
 
 // The environment
