@@ -1,41 +1,137 @@
-/** `npm run simulate -- FILE...`: models in a terminal. */
-import { readFileSync } from "node:fs";
+/** `npm run simulate -- MODEL...`: the simulator in a terminal. */
+import * as fs from "node:fs";
+import { resolve } from "node:path";
+import * as Rorid from "../core/cli/rorid.ts";
+import type * as Run from "../core/cli/run.ts";
 import * as Failure from "../core/dataStructures/failure.ts";
 import type * as Host from "../core/dataStructures/host.ts";
-import * as Ast from "../core/grammar/ast.ts";
-import * as Model_file from "../core/grammar/model_file.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
 
-const terminal: Host.t = {
-	read_file: (name) => {
-		try {
-			return readFileSync(name, "utf8");
-		} catch (error) {
-			const { message } = error as Error;
-			terminal.print_error(`${name} can't be read. ${message}\n`);
-			throw new Failure.Exit(2);
-		}
-	},
-	print: (text) => process.stdout.write(text),
-	print_error: (text) => process.stderr.write(text),
-};
+/** npm starts programs in the project; names mean files where the user is. */
+const here = process.env.INIT_CWD ?? process.cwd();
+const path = (name: string): string => resolve(here, name);
 
-function simulate(files: readonly string[]): void {
-	if (files.length === 0) {
-		terminal.print_error(
-			"Which model? Try: npm run simulate -- examples/binding.duvov\n",
-		);
-		throw new Failure.Exit(2);
+/** The system's refusals say which file they are about. */
+function asking<T>(what: string, ask: () => T): T {
+	try {
+		return ask();
+	} catch (error) {
+		throw new Failure.Failure(`${what}. ${(error as Error).message}`);
 	}
-	files.reduceRight(
-		(compil, file) => Model_file.compile(terminal, Parser4.model, compil, file),
-		Ast.empty_compil,
-	);
-	terminal.print("The model reads well. It can't be run yet.\n");
 }
 
+const chunk_length = 1 << 16;
+
+/** Text waits until there is enough of it, or for a second. */
+function channel(name: string, file: number): Host.channel {
+	let text = "";
+	let written = performance.now();
+	const flush = (): void => {
+		asking(`${name} can't be written`, () => fs.writeFileSync(file, text));
+		text = "";
+		written = performance.now();
+	};
+	return {
+		write: (more) => {
+			text += more;
+			if (text.length > chunk_length || performance.now() - written > 1000)
+				flush();
+		},
+		close: () => {
+			flush();
+			fs.closeSync(file);
+		},
+	};
+}
+
+function* read_chunks(name: string): Generator<string> {
+	const file = asking(`${name} can't be read`, () =>
+		fs.openSync(path(name), "r"),
+	);
+	const decoder = new TextDecoder();
+	const bytes = new Uint8Array(chunk_length);
+	try {
+		for (;;) {
+			const length = fs.readSync(file, bytes, 0, bytes.length, null);
+			if (length === 0) return;
+			yield decoder.decode(bytes.subarray(0, length), { stream: true });
+		}
+	} finally {
+		fs.closeSync(file);
+	}
+}
+
+/** What the user types, read without waiting for anything else. */
+function read_line(): string | undefined {
+	const byte = new Uint8Array(1);
+	const bytes: number[] = [];
+	try {
+		while (fs.readSync(0, byte, 0, 1, null) === 1) {
+			if (byte[0] === 10) return Buffer.from(bytes).toString().trimEnd();
+			bytes.push(byte[0]);
+		}
+	} catch {
+		return undefined;
+	}
+	return bytes.length > 0 ? Buffer.from(bytes).toString() : undefined;
+}
+
+let is_interrupted = false;
+process.on("SIGINT", () => {
+	if (is_interrupted) process.exit(130);
+	is_interrupted = true;
+});
+
+const { stderr, stdout } = process;
+let has_progress = false;
+function clear_progress(): void {
+	if (has_progress) stderr.write("\r\x1b[K");
+	has_progress = false;
+}
+
+const terminal: Run.terminal = {
+	read_file: (name) =>
+		asking(`${name} can't be read`, () => fs.readFileSync(path(name), "utf8")),
+	read_chunks,
+	print: (text) => {
+		clear_progress();
+		stdout.write(text);
+	},
+	print_error: (text) => {
+		clear_progress();
+		stderr.write(text);
+	},
+	kind_of: (name) => {
+		const found = fs.statSync(path(name), { throwIfNoEntry: false });
+		return found && (found.isDirectory() ? "directory" : "file");
+	},
+	make_directory: (name) =>
+		asking(`${name} can't be made`, () => {
+			fs.mkdirSync(path(name), { recursive: true });
+		}),
+	create_file: (name, may_overwrite) =>
+		asking(`${name} can't be written`, () => {
+			try {
+				const file = fs.openSync(path(name), may_overwrite ? "w" : "wx");
+				return channel(name, file);
+			} catch (error) {
+				if ((error as NodeJS.ErrnoException).code === "EEXIST")
+					return undefined;
+				throw error;
+			}
+		}),
+	read_line,
+	pause: () =>
+		new Promise((resolve) => setImmediate(() => resolve(is_interrupted))),
+	show_progress: stderr.isTTY
+		? (line) => {
+				stderr.write(`\r${line.slice(0, stderr.columns - 1)}\x1b[K`);
+				has_progress = true;
+			}
+		: undefined,
+};
+
 try {
-	simulate(process.argv.slice(2));
+	await Rorid.command(terminal, process.argv.slice(2));
 } catch (error) {
 	if (!(error instanceof Failure.Exit)) throw error;
 	process.exitCode = error.status;

@@ -195,6 +195,36 @@ export function record<T extends object>(
 	};
 }
 
+/**
+ * An object whose members may be absent where there is a default. The others are
+ * written in the order of their declaration, without those that are `undefined`.
+ */
+export function record_with_defaults<T extends object>(
+	error_msg: string,
+	defaults: T,
+	fields: fields<T>,
+): codec<T> {
+	const names = Object.keys(fields) as (keyof T & string)[];
+	return {
+		to_json: (value) =>
+			Json.object(
+				names
+					.filter((name) => value[name] !== undefined)
+					.map((name) => [name, fields[name].to_json(value[name])]),
+			),
+		of_json: (json) => {
+			if (!Json.is_object(json)) return refuse(error_msg, json);
+			const value = { ...defaults };
+			for (const [member, inner] of json.members) {
+				const name = names.find((one) => one === member);
+				if (name === undefined) return refuse(error_msg, json);
+				value[name] = fields[name].of_json(inner);
+			}
+			return value;
+		},
+	};
+}
+
 /** A pair as an object with two named members. */
 export const pair = <A, B>(
 	first: codec<A>,

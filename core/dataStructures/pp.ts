@@ -35,3 +35,14 @@ export const pair = <A, B>(
 	print_second: (value: B) => string,
 	[first, second]: readonly [A, B],
 ): string => `(${print_first(first)}${comma}${print_second(second)})`;
+
+/** `1 event`, `2 events` */
+export const counted = (
+	count: number,
+	one: string,
+	several = `${one}s`,
+): string => `${count} ${count === 1 ? one : several}`;
+
+/** A text as it has to stand in the graph description language. */
+export const dot_text = (text: string): string =>
+	`"${text.replace(/["\\]/g, "\\$&")}"`;

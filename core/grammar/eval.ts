@@ -8,6 +8,7 @@ import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Operator from "../dataStructures/operator.ts";
 import type * as Data from "../simulation/data.ts";
+import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
@@ -139,8 +140,18 @@ function rates(
 
 // Interventions
 
-/** Where the label of something to track is looked up. */
-type labelled = Pick<LDuvov_compiler.model, "rules" | "variables">;
+/** What is tracked under a label. */
+export type labelled = (label: string) => readonly LDuvov.rule_mixture[];
+
+/** What the rules with the label find, or else what the variable counts. */
+export const labelled =
+	(rules: Model.t["ast_rules"], counted: labelled): labelled =>
+	(label) => {
+		const found = rules.flatMap(({ label: name, rule: [rule] }) =>
+			name?.[0] === label ? [LDuvov.to_maintained(rule.mixture)] : [],
+		);
+		return found.length > 0 ? found : counted(label);
+	};
 
 export const effects_of_modifs = (
 	context: context,
@@ -193,10 +204,18 @@ function modifications(
 			];
 		case "DINOFF":
 			return [{ kind: "Flux_off", file: text(effect.file) }];
-		case "CFLOWLABEL":
-			return mixtures_of_label(labelled, effect.label).flatMap((mixture) =>
-				tracked(context, effect.on, Loc.value(effect.label), mixture),
+		case "CFLOWLABEL": {
+			const [label, range] = effect.label;
+			const found = labelled(label);
+			if (found.length === 0)
+				throw new ExceptionDefn.Malformed_Decl(
+					`No rule and no pattern is called "${label}"`,
+					range,
+				);
+			return found.flatMap((mixture) =>
+				tracked(context, effect.on, label, mixture),
 			);
+		}
 		case "CFLOW":
 			return tracked(context, effect.on, undefined, Loc.value(effect.mixture));
 		case "SPECIES_OF": {
@@ -244,23 +263,6 @@ const tracked = (
 				? { kind: "Cflow_on", name, patterns, tests }
 				: { kind: "Cflow_off", name, patterns },
 	);
-
-/** What the rules with this label find, or else what the variable counts. */
-function mixtures_of_label(
-	{ rules, variables }: labelled,
-	[label, range]: Loc.annoted<string>,
-): readonly LDuvov.rule_mixture[] {
-	const found = rules.flatMap(({ label: name, rule: [rule] }) =>
-		name?.[0] === label ? [LDuvov.to_maintained(rule.mixture)] : [],
-	);
-	if (found.length > 0) return found;
-	const definition = variables.find(([[name]]) => name === label)?.[1][0];
-	if (definition?.kind === "Pattern_count") return [definition.mix];
-	throw new ExceptionDefn.Malformed_Decl(
-		`No rule and no pattern is called "${label}"`,
-		range,
-	);
-}
 
 function intervention(
 	context: context,
@@ -319,11 +321,7 @@ const has_begun = (start_time: number): LDuvov.bool_expr => ({
 
 // Initial states
 
-/** Copies of what a rule creates, or amounts of tokens. */
-export type initial_state = readonly (readonly [
-	copies: Primitives.alg_expr,
-	rule: Primitives.elementary_rule,
-])[];
+export type initial_state = State_interpreter.initial_state;
 
 /** `rescale` is a factor for all quantities. */
 export function compile_inits(
@@ -453,8 +451,13 @@ export async function compile(
 	await pause();
 
 	log("Compiling the interventions");
+	const tracked = labelled(model.rules, (label) => {
+		const id = algs.finder.get(label);
+		const definition = id === undefined ? id : model.variables[id][1][0];
+		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
+	});
 	const interventions = model.perturbations.map((one, id) => {
-		const compiled = intervention(context, start_time, model, id, one);
+		const compiled = intervention(context, start_time, tracked, id, one);
 		if (compiled.alarm === undefined)
 			Alg_dependencies.add_dep(
 				dependencies,

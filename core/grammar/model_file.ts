@@ -39,19 +39,22 @@ export function compile(
 		is_complete = true,
 	} = read(text, file);
 	if (is_complete) host.print("done\n");
-	const lines = text.split(/\r?\n/);
-	for (const { message, range } of [...warnings, ...errors])
-		host.print_error(
-			`\n${Loc.print(range)}\n${excerpt(lines, range)}\n${message}\n`,
-		);
+	for (const error of [...warnings, ...errors])
+		host.print_error(`\n${print_error(text, error)}`);
 	if (errors.length > 0) throw new Failure.Exit(3);
 	const filenames = [file, ...compil.filenames];
 	return Cst.append_to_compil(statements, { ...compil, filenames });
 }
 
+/** The failure with the line of the text in which it begins. */
+export const print_error = (
+	text: string,
+	{ message, range }: Pick<ExceptionDefn.Malformed_Decl, "message" | "range">,
+): string => `${Loc.print(range)}\n${excerpt(text, range)}\n${message}\n`;
+
 /** The line in which the range begins, with marks under its characters. */
-function excerpt(lines: readonly string[], { from, to }: Loc.t): string {
-	const line = lines[from.line - 1];
+function excerpt(text: string, { from, to }: Loc.t): string {
+	const line = text.split(/\r?\n/, from.line).at(from.line - 1) ?? "";
 	const end = to.line === from.line ? to.chr : line.length;
 	const indentation = line.slice(0, from.chr).replace(/[^\t]/g, " ");
 	return `${line}\n${indentation}${"^".repeat(Math.max(end - from.chr, 1))}`;

@@ -2,9 +2,12 @@
  * Everything that a run reports. The engine writes no file and talks to nobody:
  * it hands each of these values to its caller, who decides where it goes.
  */
-import type * as Loc from "../dataStructures/loc.ts";
-import type * as Nbr from "../dataStructures/nbr.ts";
-import type * as User_graph from "../site_graphs/user_graph.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as User_graph from "../site_graphs/user_graph.ts";
 import type * as Fluxmap from "./fluxmap.ts";
 import type * as Trace from "./trace.ts";
 
@@ -68,3 +71,89 @@ export type t =
 	  };
 
 export type outputs = (output: t) => void;
+
+// Warnings
+
+export const print_warning = (
+	range: Loc.t | undefined,
+	message: string,
+): string => {
+	const warning = `Warning: ${message}`;
+	return range === undefined || Loc.is_dummy(range)
+		? warning
+		: Loc.print_annoted((text) => text, [warning, range]);
+};
+
+// Snapshots
+
+type species = snapshot["snapshot_agents"][number];
+type token = snapshot["snapshot_tokens"][number];
+
+export const snapshot_codec: JsonUtil.codec<snapshot> =
+	JsonUtil.record_with_defaults<snapshot>(
+		"Not a correct snapshot",
+		{
+			snapshot_event: -1,
+			snapshot_time: Number.NaN,
+			snapshot_agents: [],
+			snapshot_tokens: [],
+		},
+		{
+			snapshot_event: JsonUtil.int,
+			snapshot_time: JsonUtil.float,
+			snapshot_agents: JsonUtil.list(
+				JsonUtil.compact_pair<species[0], species[1]>(
+					JsonUtil.int,
+					User_graph.codec,
+				),
+			),
+			snapshot_tokens: JsonUtil.list(
+				JsonUtil.compact_pair<token[0], token[1]>(JsonUtil.string, Nbr.codec),
+			),
+		},
+	);
+
+/** As the initial state of a run that goes on from there. */
+export function print_snapshot(snapshot: snapshot, uuid?: number): string {
+	const { statement, line_comment, text } = Marks;
+	const lines = [
+		`${line_comment} Snapshot after event ${snapshot.snapshot_event}`,
+	];
+	if (uuid !== undefined) lines.push(`${line_comment} Run ${uuid}`);
+	const time = Marks.within(text, String(snapshot.snapshot_time));
+	lines.push(
+		`${statement.parameter} ${Marks.within(text, "initial_time")} ${time}`,
+	);
+	for (const [copies, species] of snapshot.snapshot_agents) {
+		const agents = species.reduce((sum, line) => sum + line.length, 0);
+		const size = Marks.within(Marks.comment, Pp.counted(agents, "agent"));
+		lines.push(
+			`${statement.initial} ${copies} ${size} ${User_graph.print_cc(species)}`,
+		);
+	}
+	for (const [name, quantity] of snapshot.snapshot_tokens)
+		lines.push(
+			`${statement.initial} ${Nbr.print_operand(quantity).text} ${name}`,
+		);
+	return lines.join(Pp.line_break) + Pp.line_break;
+}
+
+export function print_dot_snapshot(snapshot: snapshot, uuid?: number): string {
+	const lines = [
+		`// Snapshot after event ${snapshot.snapshot_event}`,
+		"graph snapshot {",
+	];
+	if (uuid !== undefined) lines.push(`  comment="Run ${uuid}";`);
+	snapshot.snapshot_agents.forEach(([copies, species], i) => {
+		lines.push(
+			`subgraph cluster${i} {`,
+			`  label="${Pp.counted(copies, "copy", "copies")}";`,
+			User_graph.print_dot_cc(i, species),
+			"}",
+		);
+	});
+	snapshot.snapshot_tokens.forEach(([name, quantity], i) => {
+		lines.push(`token_${i} [label="${name}: ${Nbr.print(quantity)}"];`);
+	});
+	return [...lines, "}", ""].join(Pp.line_break);
+}

@@ -45,3 +45,43 @@ export type step =
 			readonly info: info;
 	  }
 	| { readonly kind: "EmptyStep"; readonly text: string };
+
+// Asking
+
+type test = Instantiation.test<Agent.t>;
+type action = Instantiation.action<Agent.t>;
+type side_effect = Instantiation.side_effect<Agent.t>;
+
+/** In the order in which things happened. */
+export const compare_infos = (
+	a: simulation_info<unknown>,
+	b: simulation_info<unknown>,
+): number =>
+	a.story_event - b.story_event ||
+	a.story_time - b.story_time ||
+	a.story_id - b.story_id;
+
+/** Nothing for steps that stand for no moment of the run. */
+export const simulation_info_of_step = (step: step): info | undefined =>
+	"info" in step ? step.info : undefined;
+
+export function tests_of_step(step: step): readonly test[] {
+	if (step.kind === "Observation") return step.tests.flat();
+	if (!("event" in step)) return [];
+	const { tests, connectivity_tests } = step.event;
+	return [...tests.flat(), ...connectivity_tests];
+}
+
+export function actions_of_step(
+	step: step,
+): readonly [actions: readonly action[], broken: readonly side_effect[]] {
+	if ("event" in step) return [step.event.actions, step.event.side_effects_src];
+	return [step.kind === "InitialState" ? step.actions : [], []];
+}
+
+export const created_agents_of_actions = (
+	actions: readonly action[],
+): readonly Agent.t[] =>
+	actions.flatMap((action) =>
+		action.kind === "CreateAgent" ? [action.agent] : [],
+	);

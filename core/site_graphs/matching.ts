@@ -85,9 +85,9 @@ function compile_questions(env: Pattern_env.t): tables {
 	const code = [0];
 	let most_agents = 2;
 	const write = (pattern: Pattern.id, agents: readonly met[]): number => {
-		const tree = questions(env, pattern, agents);
-		most_agents = Math.max(most_agents, tree.agents);
-		return Questions.write_program(code, tree.root);
+		const { goals, met } = goals_from(env, pattern, agents);
+		most_agents = Math.max(most_agents, met);
+		return Questions.write_program(code, goals, agents.length);
 	};
 	const when_free = new Int32Array(sites);
 	const when_in_state: number[][] = Array.from(when_free, () => []);
@@ -133,30 +133,56 @@ function compile_questions(env: Pattern_env.t): tables {
 	};
 }
 
-/** An agent that the questions have met, and its site on the bond that led there. */
+/** An agent that the questions meet, and its site on the bond that leads there. */
 type met = {
 	readonly node: number;
 	readonly type: number;
 	readonly site?: number;
 };
 
-/** All that can be asked once a small pattern is there. */
-function questions(
+/** An agent with its number among all that the questions of a program may meet. */
+type numbered = met & { readonly agent: number };
+
+/** All patterns in use that a small pattern leads to. */
+function goals_from(
 	env: Pattern_env.t,
 	first: Pattern.id,
 	agents: readonly met[],
-): { readonly root: Questions.tree; readonly agents: number } {
-	const root = Questions.tree([]);
-	let most_agents = agents.length;
-	const pending = [{ pattern: first, tree: root, agents }];
+): { readonly goals: readonly Questions.goal[]; readonly met: number } {
+	const goals: Questions.goal[] = [];
+	const known = new Map<string, Questions.question>();
+	let met = agents.length;
+	const question = (
+		code: readonly number[],
+		about: readonly number[],
+		leads_on = false,
+	): Questions.question => {
+		const text = code.join(" ");
+		const same = known.get(text);
+		if (same !== undefined) return same;
+		const question = leads_on
+			? { code: [...code, met], about, meets: met++ }
+			: { code, about };
+		known.set(text, question);
+		return question;
+	};
+	const pending = [
+		{
+			pattern: first,
+			questions: [] as readonly Questions.question[],
+			agents: agents.map((met, agent): numbered => ({ ...met, agent })),
+		},
+	];
 	const seen = new Set<string>();
-	for (const { pattern, tree, agents } of pending) {
+	for (const { pattern, questions, agents } of pending) {
 		const { roots, sons } = Pattern_env.get(env, pattern);
-		for (const root of roots?.nodes ?? [])
-			tree.reports.push([
-				pattern,
-				agents.findIndex(({ node }) => node === root),
-			]);
+		if (roots !== undefined) {
+			const places = agents.filter(({ node }) => roots.nodes.includes(node));
+			goals.push({
+				questions,
+				roots: places.map(({ agent }) => [pattern, agent] as const),
+			});
+		}
 		for (const { nav, dst, inj } of sons) {
 			const nodes = new Map(
 				Renaming.to_list(inj).map(([node, known]) => [known, node]),
@@ -170,64 +196,72 @@ function questions(
 				content.nodes.get(nodes.get(known) ?? 0)?.[site].link ??
 				Pattern.unspecified;
 			const all = [...agents];
-			let next = tree;
-			for (const step of nav) next = ask(next, step, all, link_of);
-			most_agents = Math.max(most_agents, all.length);
-			const renamed = all.map((agent) => ({
-				...agent,
-				node: nodes.get(agent.node) ?? 0,
-			}));
-			pending.push({ pattern: dst, tree: next, agents: renamed });
+			const more = nav.flatMap((step) => ask(question, step, all, link_of));
+			pending.push({
+				pattern: dst,
+				questions: [...questions, ...more],
+				agents: all.map((agent) => ({
+					...agent,
+					node: nodes.get(agent.node) ?? 0,
+				})),
+			});
 		}
 	}
-	return { root, agents: most_agents };
+	return { goals, met };
 }
 
-/** Asks for one more step, and adds the agent that it leads to. */
+/** The questions for one step. The agent that it leads to joins the others. */
 function ask(
-	tree: Questions.tree,
+	question: (
+		code: readonly number[],
+		about: readonly number[],
+		leads_on?: boolean,
+	) => Questions.question,
 	{ port, arrow }: Navigation.step,
-	agents: met[],
+	agents: numbered[],
 	link_of: (node: number, site: number) => Pattern.link,
-): Questions.tree {
-	const place = ({ source }: Navigation.port): number =>
-		agents.findIndex(({ node }) => node === Navigation.id_of(source));
+): readonly Questions.question[] {
+	const agent_at = ({ source }: Navigation.port): number =>
+		agents.find(({ node }) => node === Navigation.id_of(source))?.agent ?? 0;
 	const { site } = port;
-	const agent = place(port);
+	const agent = agent_at(port);
 	if (arrow.kind === "ToNothing")
-		return Questions.ask(tree, [Questions.is_free, agent, site]);
+		return [question([Questions.is_free, agent, site], [agent])];
 	if (arrow.kind === "ToInternal")
-		return Questions.ask(tree, [Questions.has_state, agent, site, arrow.state]);
+		return [question([Questions.has_state, agent, site, arrow.state], [agent])];
 	const { source, site: partner_site } = arrow.port;
-	if (source.kind === "Existing")
-		return Questions.ask(tree, [
-			Questions.is_bound_to,
-			agent,
-			site,
-			place(arrow.port),
-			partner_site,
-		]);
+	if (source.kind === "Existing") {
+		const partner = agent_at(arrow.port);
+		return [
+			question(
+				[Questions.is_bound_to, agent, site, partner, partner_site],
+				[agent, partner],
+			),
+		];
+	}
 	const { id: node, type } = source.agent;
-	const partner = agents.length;
-	let next = Questions.ask(tree, [
-		Questions.leads_to,
-		agent,
-		site,
-		partner,
-		partner_site,
-		type,
-	]);
-	agents.forEach((other, i) => {
-		if (other.type !== type) return;
-		// The new agent shows at this site what no other agent of the pattern can
-		// show there, if that one was reached by the same site or is free there.
-		const link = link_of(other.node, partner_site);
-		if (link.kind === "Free") return;
-		if (link.kind === "Bound" && other.site === partner_site) return;
-		next = Questions.ask(next, [Questions.is_another, i, partner]);
-	});
-	agents.push({ node, type, site: partner_site });
-	return next;
+	const asked = [
+		question(
+			[Questions.leads_to, agent, site, partner_site, type],
+			[agent],
+			true,
+		),
+	];
+	const partner = asked[0].meets ?? 0;
+	for (const other of agents) {
+		// One that was reached by the same site, or is free there, shows something
+		// else at this site, and the questions for that tell the two apart.
+		if (other.type !== type || other.site === partner_site) continue;
+		if (link_of(other.node, partner_site).kind === "Free") continue;
+		asked.push(
+			question(
+				[Questions.is_another, other.agent, partner],
+				[other.agent, partner],
+			),
+		);
+	}
+	agents.push({ node, type, site: partner_site, agent: partner });
+	return asked;
 }
 
 // What a site shows

@@ -230,11 +230,15 @@ export function are_compatible(
 ): { readonly renaming?: Renaming.t; readonly conflict?: conflict } {
 	const renaming = Renaming.empty();
 	const pairs: [number, number][] = [];
+	const taken = new Set<number>();
 	const join = (x: number, y: number): boolean => {
-		if (Renaming.mem(x, renaming)) return Renaming.apply(renaming, x) === y;
+		const known = Renaming.find(x, renaming);
+		if (known !== -1 || taken.has(y)) return known === y;
 		if (candidates !== undefined) visit(candidates, x, y);
 		pairs.push([x, y]);
-		return Renaming.imperative_add(x, y, renaming);
+		taken.add(y);
+		Renaming.unsafe_imperative_add(x, y, renaming);
+		return true;
 	};
 	join(x, y);
 	for (let next = 0; next < pairs.length; next++) {

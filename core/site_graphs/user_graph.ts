@@ -174,18 +174,18 @@ export function print_dot_cc(
 ): string {
 	const bonds = number_sites(component);
 	const name = ([line, place]: coordinates[0]) =>
-		dot_text(`${nb_cc}.${line}.${place}`);
+		Pp.dot_text(`${nb_cc}.${line}.${place}`);
 	const nodes: string[] = [];
 	const edges: string[] = [];
 	component.forEach((line, l) => {
 		line.forEach((node, place) => {
 			if (node === undefined) return;
 			const at = [l, place] as const;
-			const label = dot_text(print_agent(false, undefined, at, node));
-			const colour = dot_text(colour_of(node.node_type));
+			const label = Pp.dot_text(print_agent(false, undefined, at, node));
+			const colour = Pp.dot_text(colour_of(node.node_type));
 			nodes.push(
 				`${name(at)} [label=${label}, style=filled, fillcolor=${colour}];`,
-				`${name(at)} [group=${dot_text(String(nb_cc))}];`,
+				`${name(at)} [group=${Pp.dot_text(String(nb_cc))}];`,
 			);
 			node.node_sites.forEach(({ site_name, site_type }, site) => {
 				if (site_type.kind === "Counter") return;
@@ -197,7 +197,7 @@ export function print_dot_cc(
 					const [[to_line, to_place], to_site] = target;
 					const partner = component[to_line][to_place]?.node_sites[to_site];
 					edges.push(
-						`${name(at)} -- ${name(target[0])} [taillabel=${dot_text(site_name)}, headlabel=${dot_text(partner?.site_name ?? "")}];`,
+						`${name(at)} -- ${name(target[0])} [taillabel=${Pp.dot_text(site_name)}, headlabel=${Pp.dot_text(partner?.site_name ?? "")}];`,
 					);
 				}
 			});
@@ -205,9 +205,6 @@ export function print_dot_cc(
 	});
 	return [...nodes, ...edges].join(Pp.line_break);
 }
-
-const dot_text = (text: string): string =>
-	`"${text.replace(/["\\]/g, "\\$&")}"`;
 
 /** An agent type has the same colour in every drawing, as its name decides it. */
 function colour_of(name: string): string {
@@ -223,36 +220,6 @@ function colour_of(name: string): string {
 }
 
 // JSON
-
-/**
- * An object whose members may be absent where there is a default. The others are
- * written in the order of their declaration, without those that are `undefined`.
- */
-function record_with_defaults<T extends object>(
-	error_msg: string,
-	defaults: T,
-	fields: { readonly [name in keyof T]-?: JsonUtil.codec<T[name]> },
-): JsonUtil.codec<T> {
-	const names = Object.keys(fields) as (keyof T & string)[];
-	return {
-		to_json: (value) =>
-			Json.object(
-				names
-					.filter((name) => value[name] !== undefined)
-					.map((name) => [name, fields[name].to_json(value[name])]),
-			),
-		of_json: (json) => {
-			if (!Json.is_object(json)) throw new Json.Type_error(error_msg, json);
-			const value = { ...defaults };
-			for (const [member, inner] of json.members) {
-				const name = names.find((one) => one === member);
-				if (name === undefined) throw new Json.Type_error(error_msg, json);
-				value[name] = fields[name].of_json(inner);
-			}
-			return value;
-		},
-	};
-}
 
 const targets = JsonUtil.list<coordinates>(
 	JsonUtil.compact_pair(
@@ -293,7 +260,7 @@ const unspecified: cc_port = {
 	port_states: undefined,
 };
 
-const site = record_with_defaults<cc_site>(
+const site = JsonUtil.record_with_defaults<cc_site>(
 	"Not a correct site of a connected component",
 	{ site_name: "", site_type: { kind: "Port", port: unspecified } },
 	{
@@ -316,7 +283,7 @@ const site = record_with_defaults<cc_site>(
 	},
 );
 
-const node = record_with_defaults<cc_node>(
+const node = JsonUtil.record_with_defaults<cc_node>(
 	"Not a correct agent of a connected component",
 	{ node_type: "", node_id: undefined, node_sites: [] },
 	{

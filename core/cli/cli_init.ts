@@ -1,0 +1,389 @@
+/**
+ * From model files and arguments to a model that is ready to run. All tools take
+ * this road.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Host from "../dataStructures/host.ts";
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as NamedDecls from "../dataStructures/namedDecls.ts";
+import * as Ast from "../grammar/ast.ts";
+import * as Eval from "../grammar/eval.ts";
+import * as LDuvov_compiler from "../grammar/lDuvov_compiler.ts";
+import * as Model_file from "../grammar/model_file.ts";
+import * as Parser3 from "../grammar/parser3.ts";
+import * as Parser4 from "../grammar/parser4.ts";
+import type * as Scope from "../grammar/scope.ts";
+import * as Configuration from "../simulation/configuration.ts";
+import * as Counter from "../simulation/counter.ts";
+import type * as Data from "../simulation/data.ts";
+import * as Plot from "../simulation/plot.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
+import * as Model from "../terms/model.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Rule_printer from "../terms/rule_printer.ts";
+import * as Rorid_args from "./rorid_args.ts";
+import type * as Run_cli_args from "./run_cli_args.ts";
+import * as Sim_package from "./sim_package.ts";
+
+/** Where files are read, and who is told how the compilation goes. */
+export type context = {
+	readonly host: Host.t;
+	readonly outputs: Data.outputs;
+};
+
+const warning =
+	({ outputs }: context): Scope.warning =>
+	(range, message) =>
+		outputs({ kind: "Warning", range, message });
+
+// Model files
+
+/** The statements of all files, those of the first one first. */
+export function get_ast_from_list_of_files(
+	{ host }: context,
+	syntax_version: Ast.syntax_version,
+	files: readonly string[],
+): Ast.parsing_compil {
+	const { model } = syntax_version === "V3" ? Parser3 : Parser4;
+	return files.reduceRight(
+		(compil, file) => Model_file.compile(host, model, compil, file),
+		Ast.empty_compil,
+	);
+}
+
+/** A model whose names are looked up, with what replaces its initial state. */
+export type preprocessed_ast = {
+	readonly configurations: readonly Configuration.declaration[];
+	readonly ast_compiled_data: LDuvov_compiler.compiled;
+	readonly overwrite_init:
+		| readonly LDuvov_compiler.init_statement[]
+		| undefined;
+	readonly overwrite_t0: number | undefined;
+};
+
+export function preprocess_ast(
+	context: context,
+	args: Rorid_args.t,
+	{ syntax_version }: Run_cli_args.t,
+	ast: Ast.parsing_compil,
+): preprocessed_ast {
+	const ast_compiled_data = LDuvov_compiler.compil_of_ast(
+		warning(context),
+		syntax_version,
+		args.variables,
+		ast,
+	);
+	return {
+		configurations: ast.configurations,
+		ast_compiled_data,
+		...initial_mixture(context, args, ast_compiled_data.scope),
+	};
+}
+
+/** Of the file that gives the initial state, only that and its time are used. */
+function initial_mixture(
+	context: context,
+	{ initial_mixture }: Rorid_args.t,
+	scope: Scope.t,
+): Pick<preprocessed_ast, "overwrite_init" | "overwrite_t0"> {
+	if (initial_mixture === undefined)
+		return { overwrite_init: undefined, overwrite_t0: undefined };
+	const { init, configurations } = get_ast_from_list_of_files(
+		context,
+		scope.syntax_version,
+		[initial_mixture],
+	);
+	return {
+		overwrite_init: LDuvov_compiler.init_of_ast(scope, init),
+		overwrite_t0: Configuration.parse(configurations).conf.initial_time,
+	};
+}
+
+export const get_preprocessed_ast_from_cli_args = (
+	context: context,
+	run: Run_cli_args.t,
+	args: Rorid_args.t = Rorid_args.defaults(),
+): preprocessed_ast =>
+	preprocess_ast(
+		context,
+		args,
+		run,
+		get_ast_from_list_of_files(context, run.syntax_version, run.model_files),
+	);
+
+// Compiled models
+
+/** A compiled model with what this run changes in it. */
+export type pack = {
+	readonly sim_package: Sim_package.t;
+	readonly alg_overwrite: Model.overrides;
+	readonly overwrite_t0: number | undefined;
+};
+
+/** The observables as the model text has them; the time has its own column. */
+function legend({
+	scope,
+	tokens,
+	model,
+}: LDuvov_compiler.compiled): readonly string[] {
+	const name = (variable: number): string => model.variables[variable][0][0];
+	const names: Rule_printer.names = {
+		...scope,
+		no_counters: false,
+		token: (token) => NamedDecls.elt_name(tokens, token),
+		variable: (variable) => Marks.within(Marks.label, name(variable)),
+	};
+	return model.observables
+		.filter(
+			([expr], i) => i > 0 || expr.kind !== "State" || expr.op !== "TIME_VAR",
+		)
+		.map(([expr]) =>
+			expr.kind === "Alg_var"
+				? name(expr.id)
+				: Rule_printer.print_expr(names, expr),
+		);
+}
+
+export async function get_pack_from_preprocessed_ast(
+	{ outputs }: context,
+	run: Run_cli_args.t,
+	args: Rorid_args.t,
+	compile_mode_on: boolean,
+	ast: preprocessed_ast,
+): Promise<pack> {
+	const { configurations, ast_compiled_data, overwrite_t0 } = ast;
+	const { conf } = Configuration.parse(configurations);
+	const { model, has_tracking, initial_state } = await Eval.compile(
+		{
+			outputs,
+			sharing: args.sharing,
+			compile_mode_on,
+			start_time: start_time(run, args, conf, overwrite_t0),
+			overwrite_init: ast.overwrite_init,
+			rescale_init: args.rescale,
+		},
+		ast_compiled_data,
+	);
+	const { updated_variables } = ast_compiled_data;
+	return {
+		sim_package: {
+			configurations,
+			model,
+			updated_variables,
+			has_tracking,
+			initial_state,
+			legend: legend(ast_compiled_data),
+		},
+		alg_overwrite: [],
+		overwrite_t0,
+	};
+}
+
+const start_time = (
+	{ initial_value }: Run_cli_args.t,
+	{ counts_events }: Rorid_args.t,
+	{ initial_time }: Configuration.t,
+	overwrite_t0: number | undefined,
+): number =>
+	(counts_events ? undefined : initial_value) ??
+	overwrite_t0 ??
+	initial_time ??
+	0;
+
+/** Everything that a run needs. */
+export type compilation_result = Configuration.parsed & {
+	readonly env: Model.t;
+	readonly init_l: Eval.initial_state;
+	readonly counter: Counter.t;
+	/** The model before anything was computed for this run. */
+	readonly sim_package: Sim_package.t;
+};
+
+export function get_compilation_from_pack(
+	context: context,
+	args: Rorid_args.t,
+	run: Run_cli_args.t,
+	{ sim_package, alg_overwrite, overwrite_t0 }: pack,
+): compilation_result {
+	const { configurations, has_tracking, initial_state } = sim_package;
+	const parsed = Configuration.parse(configurations);
+	const start = start_time(run, args, parsed.conf, overwrite_t0);
+	const model = starting_at(start, sim_package.model);
+	const { initial_value, limit } = run;
+	const counter = Counter.create({
+		init_t: start,
+		init_e: args.counts_events ? Math.trunc(initial_value ?? 0) : 0,
+		max_time: args.counts_events ? undefined : limit,
+		max_event:
+			args.counts_events && limit !== undefined ? Math.trunc(limit) : undefined,
+		plot_period: plot_period(run, args, parsed.conf, start),
+		nb_rules: model.rules.length,
+	});
+	const folds_constants = run.batch && args.package_to_save === undefined;
+	return {
+		...parsed,
+		story_compression: has_tracking
+			? parsed.story_compression
+			: Configuration.no_stories,
+		env: folds_constants
+			? Model.propagate_constant(
+					{
+						warn: warning(context),
+						max_time: counter.max_time,
+						max_events: counter.max_event,
+						updated_vars: sim_package.updated_variables,
+					},
+					alg_overwrite,
+					model,
+				)
+			: Model.overwrite_vars(alg_overwrite, model),
+		init_l: initial_state,
+		counter,
+		sim_package,
+	};
+}
+
+/**
+ * A single alarm waits until the run has begun. A package may be run from another
+ * time on than it was compiled for.
+ */
+const starting_at = (start: number, model: Model.t): Model.t => ({
+	...model,
+	interventions: model.interventions.map((one) => {
+		const [condition] = one.condition;
+		if (
+			one.alarm === undefined ||
+			condition.kind !== "Compare" ||
+			!Loc.is_annoted_with_dummy(one.condition)
+		)
+			return one;
+		const has_begun: Primitives.bool_expr = {
+			...condition,
+			right: Alg_expr.float(start),
+		};
+		return { ...one, condition: Loc.annot_with_dummy(has_begun) };
+	}),
+});
+
+/** Without a word about it, a run has a point in every unit, and a hundred in all. */
+function plot_period(
+	{ plot_period, limit }: Run_cli_args.t,
+	{ counts_events }: Rorid_args.t,
+	conf: Configuration.t,
+	start: number,
+): Counter.period {
+	if (plot_period !== undefined)
+		return counts_events
+			? { kind: "DE", events: Math.ceil(plot_period) }
+			: { kind: "DT", time: plot_period };
+	if (conf.plot_period !== undefined) return conf.plot_period;
+	if (counts_events) return { kind: "DE", events: 1 };
+	const length = limit === undefined ? 0 : limit - start;
+	const time = length > 0 ? Math.min(1, Plot.round_length(length / 100)) : 1;
+	return { kind: "DT", time };
+}
+
+export const get_compilation_from_preprocessed_ast = async (
+	context: context,
+	run: Run_cli_args.t,
+	ast: preprocessed_ast,
+	args: Rorid_args.t = Rorid_args.defaults(),
+	compile_mode_on = false,
+): Promise<compilation_result> =>
+	get_compilation_from_pack(
+		context,
+		args,
+		run,
+		await get_pack_from_preprocessed_ast(
+			context,
+			run,
+			args,
+			compile_mode_on,
+			ast,
+		),
+	);
+
+/** Compiles the model files, or loads a package in their place. */
+export async function get_compilation(
+	context: context,
+	run: Run_cli_args.t,
+	args: Rorid_args.t = Rorid_args.defaults(),
+	compile_mode_on = false,
+): Promise<compilation_result> {
+	if (args.package_to_load !== "")
+		return get_compilation_from_pack(
+			context,
+			args,
+			run,
+			load_package(context, run, args),
+		);
+	return get_compilation_from_preprocessed_ast(
+		context,
+		run,
+		get_preprocessed_ast_from_cli_args(context, run, args),
+		args,
+		compile_mode_on,
+	);
+}
+
+function load_package(
+	context: context,
+	run: Run_cli_args.t,
+	args: Rorid_args.t,
+): pack {
+	const file = args.package_to_load;
+	if (run.model_files.length > 0)
+		warning(context)(
+			Loc.dummy,
+			`The simulation package ${file} was loaded; the model files are ignored`,
+		);
+	const sim_package = read_package(context, file);
+	const { model } = sim_package;
+	const warn = warning(context);
+	const { overwrite_init, overwrite_t0 } = initial_mixture(context, args, {
+		warn,
+		syntax_version: run.syntax_version,
+		signatures: model.domain.signatures,
+		counters_info: model.counters_info,
+		contact_map: model.contact_map,
+		tokens: model.tokens.finder,
+		variables: model.algs.finder,
+	});
+	return {
+		sim_package:
+			overwrite_init === undefined
+				? sim_package
+				: {
+						...sim_package,
+						initial_state: Eval.compile_inits(
+							warn,
+							args.rescale,
+							model,
+							overwrite_init,
+						),
+					},
+		alg_overwrite: args.variables.map(([name, value]) => [
+			Model.num_of_alg(Loc.annot_with_dummy(name), model),
+			Loc.value(Alg_expr.const(value)),
+		]),
+		overwrite_t0,
+	};
+}
+
+function read_package({ host }: context, file: string): Sim_package.t {
+	try {
+		return JsonUtil.read_of_string(Sim_package.codec, host.read_file(file));
+	} catch (error) {
+		if (
+			!(error instanceof Json.Syntax_error || error instanceof Json.Type_error)
+		)
+			throw error;
+		host.print_error(
+			`${file} is no simulation package of this program. ${error.message}\n`,
+		);
+		throw new Failure.Exit(1);
+	}
+}

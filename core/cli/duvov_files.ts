@@ -1,0 +1,141 @@
+/** Where the tools write: names, directories and the question before a file is lost. */
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Host from "../dataStructures/host.ts";
+import type * as Json from "../dataStructures/json.ts";
+import * as Tools from "../dataStructures/tools.ts";
+
+export type t = {
+	readonly host: Host.with_files;
+	/** Relative names start here; empty for where the user is. */
+	output_directory: string;
+	/** Once given, it holds for all files. */
+	overwrite_permission: boolean;
+	/** The first part of the names of the story compressor's files. */
+	story_file: string;
+};
+
+export const create = (host: Host.with_files): t => ({
+	host,
+	output_directory: "",
+	overwrite_permission: false,
+	story_file: "stories",
+});
+
+/** The ending of model files. */
+export const model_extension = ".duvov";
+
+// Names
+
+const is_absolute = (name: string): boolean =>
+	/^([/\\]|[A-Za-z]:[/\\])/.test(name);
+
+export const path = ({ output_directory }: t, name: string): string =>
+	output_directory === "" || is_absolute(name)
+		? name
+		: `${output_directory}/${name}`;
+
+/** Gives the name its ending. An empty name means that there is no file. */
+export const with_extension = (name: string, extension: string): string =>
+	name === "" || name.endsWith(extension) ? name : name + extension;
+
+// Directories
+
+export const mk_dir_r = ({ host }: t, name: string): void => {
+	if (name !== "" && host.kind_of(name) === undefined)
+		host.make_directory(name);
+};
+
+export function set_dir(files: t, name: string): void {
+	if (files.host.kind_of(name) === "file") {
+		files.host.print_error(`${name} is a file, no directory\n`);
+		throw new Failure.Exit(1);
+	}
+	mk_dir_r(files, name);
+	files.output_directory = name;
+}
+
+// Questions
+
+const agreement: ReadonlySet<string> = new Set(["y", "Y", "yes", "YES", "Yes"]);
+
+/** Asks before a file is overwritten. Any answer but yes ends the program. */
+export function check_not_exists(files: t, name: string): void {
+	const { host } = files;
+	const file = path(files, name);
+	if (name === "" || host.kind_of(file) === undefined) return;
+	host.print_error(`${file} is there already. Overwrite it? (y/N) `);
+	const answer = host.read_line();
+	if (answer === undefined)
+		throw new Failure.Failure(
+			`Nobody is there to answer. With "-mode batch" files are overwritten`,
+		);
+	if (!agreement.has(answer)) throw new Failure.Exit(1);
+	files.overwrite_permission = true;
+}
+
+export function check_files_exist(
+	files: t,
+	batch: boolean,
+	names: readonly string[],
+): void {
+	if (batch) files.overwrite_permission = true;
+	else for (const name of names) check_not_exists(files, name);
+}
+
+// Files
+
+function create_file(
+	files: t,
+	name: string,
+	may_overwrite: boolean,
+): Host.channel | undefined {
+	mk_dir_r(files, name.replace(/[/\\]?[^/\\]*$/, ""));
+	return files.host.create_file(name, may_overwrite);
+}
+
+export function open_out_file(files: t, name: string): Host.channel {
+	const channel = create_file(files, path(files, name), true);
+	Failure.assert(channel !== undefined, "files may be overwritten here");
+	return channel;
+}
+
+/**
+ * Opens a file that wasn't there, unless files may be overwritten. If the plain name
+ * is taken, the facultative part is added, and then numbers.
+ */
+export function open_out_fresh(
+	files: t,
+	name: string,
+	parts: readonly string[],
+	facultative: string,
+	extension: string,
+): Host.channel {
+	const base = Tools.chop_suffix_or_extension(path(files, name), extension);
+	let channel: Host.channel | undefined;
+	Tools.find_available_name(
+		(file) => {
+			channel = create_file(files, file, files.overwrite_permission);
+			return channel === undefined;
+		},
+		[base, ...parts].join("_") + extension,
+		facultative,
+		extension,
+	);
+	Failure.assert(channel !== undefined, "the name was found by opening it");
+	return channel;
+}
+
+export function write_story_file(
+	files: t,
+	parts: readonly string[],
+	extension: string,
+	print: (sink: Json.sink) => void,
+): void {
+	const channel = open_out_fresh(files, files.story_file, parts, "", extension);
+	print(channel.write);
+	channel.close();
+}
+
+/** For what the story compressor tells about its own work. */
+export const open_profiling_file = (files: t): Host.channel =>
+	open_out_file(files, "profiling.txt");

@@ -1,0 +1,341 @@
+/** The files that a run leaves behind, from its start to its end. */
+import type * as Host from "../dataStructures/host.ts";
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Random_state from "../dataStructures/random_state.ts";
+import * as Tools from "../dataStructures/tools.ts";
+import * as Parameter from "../parameters/parameter.ts";
+import type * as Configuration from "../simulation/configuration.ts";
+import * as Data from "../simulation/data.ts";
+import * as Din from "../simulation/din.ts";
+import type * as Fluxmap from "../simulation/fluxmap.ts";
+import * as Initial_inputs from "../simulation/initial_inputs.ts";
+import * as Plot from "../simulation/plot.ts";
+import type * as State_interpreter from "../simulation/state_interpreter.ts";
+import * as Trace_file from "../simulation/trace_file.ts";
+import * as User_graph from "../site_graphs/user_graph.ts";
+import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
+import type * as Interventions from "../terms/interventions.ts";
+import * as Model from "../terms/model.ts";
+import * as Duvov_files from "./duvov_files.ts";
+import * as Pp_svg from "./pp_svg.ts";
+
+/** The ending of the file says how the plot is written. */
+export type plot_settings = {
+	readonly file: string;
+	/** Names the observables. */
+	readonly legend: readonly string[];
+};
+
+type plot =
+	/** For its first line; without any, there is no file. */
+	| { readonly kind: "Waiting"; readonly settings: plot_settings }
+	| {
+			readonly kind: "Table";
+			readonly is_tsv: boolean;
+			readonly channel: Host.channel;
+	  }
+	| { readonly kind: "Picture"; readonly store: Pp_svg.store };
+
+/** A JSON list that is written item by item. */
+type list = { readonly channel: Host.channel; is_empty: boolean };
+
+export type t = {
+	readonly files: Duvov_files.t;
+	readonly model: Model.t;
+	/** Tells this run from all others. */
+	readonly uuid: number;
+	plot: plot;
+	readonly trace: list | undefined;
+	readonly activities: list | undefined;
+	readonly inputs: Host.channel | undefined;
+	/** Files that interventions print to, by name. */
+	readonly print_desc: Map<string, Host.channel>;
+	/** Files of species that are being followed. */
+	readonly species_desc: Map<string, Host.channel>;
+	/** The names of snapshots and flux maps: each has a file of its own. */
+	readonly taken: Set<string>;
+};
+
+export type settings = {
+	readonly plot: plot_settings;
+	readonly trace_file: string | undefined;
+	readonly activities_file: string | undefined;
+	/** From this file the run can be repeated. */
+	readonly inputs_file: string | undefined;
+};
+
+// Beginning
+
+export function initialize(
+	files: Duvov_files.t,
+	settings: settings,
+	conf: Configuration.t,
+	model: Model.t,
+	initial_state: State_interpreter.initial_state,
+): t {
+	const uuid = Random_state.make_self_init();
+	const list = (
+		file: string | undefined,
+		write_head: (channel: Host.channel) => void,
+	): list | undefined => {
+		if (file === undefined) return undefined;
+		const channel = Duvov_files.open_out_file(files, file);
+		write_head(channel);
+		return { channel, is_empty: true };
+	};
+	return {
+		files,
+		model,
+		uuid,
+		plot: { kind: "Waiting", settings: settings.plot },
+		trace: list(settings.trace_file, ({ write }) =>
+			Trace_file.write_head(write, model, uuid),
+		),
+		activities: list(settings.activities_file, ({ write }) =>
+			write(activities_head(model)),
+		),
+		inputs:
+			settings.inputs_file === undefined
+				? undefined
+				: initial_inputs(
+						files,
+						settings.inputs_file,
+						Initial_inputs.print_initial_inputs(
+							uuid,
+							conf,
+							model,
+							initial_state,
+						),
+					),
+		print_desc: new Map(),
+		species_desc: new Map(),
+		taken: new Set(),
+	};
+}
+
+function initial_inputs(
+	files: Duvov_files.t,
+	name: string,
+	text: string,
+): Host.channel {
+	const { model_extension } = Duvov_files;
+	const channel = Duvov_files.open_out_fresh(
+		files,
+		name,
+		[],
+		"",
+		model_extension,
+	);
+	channel.write(text);
+	return channel;
+}
+
+/** Whether rules are shown with the hidden agents that stand for counters. */
+const no_counters = (): boolean => Parameter.changeable.debug_modeOn;
+
+/** The interventions and the rules of the model text, as the changes number them. */
+function activities_head(model: Model.t): string {
+	const names = [Model.interventions_label];
+	for (let rule = 1; rule <= model.ast_rules.length; rule++)
+		names.push(Model.print_ast_rule(model, rule, no_counters()));
+	return `{"rules":${Json.to_string(names)},"changes":[`;
+}
+
+// During the run
+
+/** Takes in whatever a run reports. */
+export const sink =
+	(outputs: t): Data.outputs =>
+	(output) => {
+		const { host } = outputs.files;
+		switch (output.kind) {
+			case "Plot":
+				plot_line(outputs, output.line);
+				return;
+			case "TraceStep":
+				if (outputs.trace !== undefined)
+					add(outputs.trace, Trace_file.step_codec.to_json(output.step));
+				return;
+			case "DeltaActivities":
+				if (outputs.activities !== undefined)
+					add(
+						outputs.activities,
+						output.changes.map(({ syntactic_rule, before, after }) => [
+							syntactic_rule,
+							...[before, after].map((x) => Nbr.codec.to_json(Nbr.F(x))),
+						]),
+					);
+				return;
+			case "Print": {
+				const line = output.file_line_text + Pp.line_break;
+				if (output.file_line_name === undefined) host.print(line);
+				else
+					get_desc(outputs, output.file_line_name, outputs.print_desc).write(
+						line,
+					);
+				return;
+			}
+			case "Species": {
+				const { file, time, species } = output;
+				get_desc(outputs, file, outputs.species_desc).write(
+					`${Nbr.short_text(time)}\t${User_graph.print_cc(species)}${Pp.line_break}`,
+				);
+				return;
+			}
+			case "Snapshot":
+				write_document(
+					outputs,
+					output.file || "snap",
+					String(output.snapshot.snapshot_event),
+					snapshot_forms,
+					output.snapshot,
+				);
+				return;
+			case "DIN":
+				write_document(
+					outputs,
+					output.file || "flux",
+					"",
+					flux_map_forms,
+					output.flux_map,
+				);
+				return;
+			case "Log":
+				host.print(output.text + Pp.line_break);
+				return;
+			case "Warning":
+				host.print_error(
+					Data.print_warning(output.range, output.message) + Pp.line_break,
+				);
+		}
+	};
+
+function add(list: list, json: Json.t): void {
+	const { write } = list.channel;
+	if (!list.is_empty) write(",\n");
+	list.is_empty = false;
+	Json.write(write, json);
+}
+
+/** The file with this name, which is opened when it is first needed. */
+export function get_desc(
+	{ files }: t,
+	name: string,
+	table: Map<string, Host.channel>,
+): Host.channel {
+	let channel = table.get(name);
+	if (channel === undefined) {
+		channel = Duvov_files.open_out_file(files, name);
+		table.set(name, channel);
+	}
+	return channel;
+}
+
+function plot_line(outputs: t, line: readonly Nbr.t[]): void {
+	if (outputs.plot.kind === "Waiting")
+		outputs.plot = open_plot(outputs.files, outputs.plot.settings);
+	const { plot } = outputs;
+	if (plot.kind === "Picture") plot.store.points.push(line);
+	else
+		plot.channel.write(
+			Plot.print_plot_line(plot.is_tsv, line.map(Nbr.to_float)) + Pp.line_break,
+		);
+}
+
+function open_plot(
+	files: Duvov_files.t,
+	{ file, legend }: plot_settings,
+): Exclude<plot, { kind: "Waiting" }> {
+	if (file.endsWith(".svg")) {
+		const columns = [Plot.time_label, ...legend];
+		return { kind: "Picture", store: { file, legend: columns, points: [] } };
+	}
+	const is_tsv = file.endsWith(".tsv");
+	const channel = Duvov_files.open_out_file(files, file);
+	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
+	return { kind: "Table", is_tsv, channel };
+}
+
+/** By the ending of the file; the first one is for names without an ending. */
+type forms<T> = readonly (readonly [
+	extension: string,
+	write: (value: T, uuid: number) => string,
+])[];
+
+const snapshot_forms: forms<Data.snapshot> = [
+	[Duvov_files.model_extension, Data.print_snapshot],
+	[".dot", Data.print_dot_snapshot],
+	[".json", (value) => JsonUtil.string_of_write(Data.snapshot_codec, value)],
+];
+
+const flux_map_forms: forms<Fluxmap.t> = [
+	[".json", (value) => JsonUtil.string_of_write(Din.codec, value)],
+	[".dot", Din.print_dot_din],
+];
+
+/** Several documents with one name get a file each. */
+function write_document<T>(
+	{ files, taken, uuid }: t,
+	name: string,
+	facultative: string,
+	forms: forms<T>,
+	value: T,
+): void {
+	const [extension, write] =
+		forms.find(([extension]) => name.endsWith(extension)) ?? forms[0];
+	const free = Tools.find_available_name(
+		(file) => taken.has(file),
+		Duvov_files.with_extension(name, extension),
+		facultative,
+		extension,
+	);
+	taken.add(free);
+	const channel = Duvov_files.open_out_fresh(files, free, [], "", extension);
+	channel.write(write(value, uuid));
+	channel.close();
+}
+
+/** Notes what the user has done to the run, so that it happens again when repeated. */
+export function input_modifications(
+	{ inputs, model }: t,
+	event: number,
+	modifications: readonly Interventions.modification[],
+): void {
+	const effects = modifications.map(
+		(one) =>
+			Dezad_uzizovo.modification(no_counters(), model, one) +
+			Marks.end_of_effect,
+	);
+	inputs?.write(after_event(event, effects.join(Pp.space)));
+}
+
+const after_event = (event: number, effects: string): string =>
+	`${Marks.statement.intervention} ${Marks.state_alg_op.EVENT_VAR} ${Marks.compare_op.EQUAL} ${event} ${Marks.intervention.do} ${effects}${Pp.line_break}`;
+
+// The end
+
+/** `last_event` is given where the user has ended the run. */
+export function close(outputs: t, last_event?: number): void {
+	const { files, plot, trace, activities, inputs } = outputs;
+	if (plot.kind === "Table") plot.channel.close();
+	if (plot.kind === "Picture") {
+		const channel = Duvov_files.open_out_file(files, plot.store.file);
+		Pp_svg.to_file(channel.write, plot.store);
+		channel.close();
+	}
+	trace?.channel.write(Trace_file.end);
+	trace?.channel.close();
+	activities?.channel.write("]}");
+	activities?.channel.close();
+	if (last_event !== undefined)
+		inputs?.write(
+			after_event(last_event, Marks.effect.stop + Marks.end_of_effect),
+		);
+	inputs?.close();
+	for (const table of [outputs.print_desc, outputs.species_desc])
+		for (const channel of table.values()) channel.close();
+}

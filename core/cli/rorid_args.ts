@@ -1,0 +1,237 @@
+/** What only the simulator is told. */
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Nbr from "../dataStructures/nbr.ts";
+import * as Parameter from "../parameters/parameter.ts";
+import * as Common_args from "./common_args.ts";
+import type * as Superarg from "./superarg.ts";
+import * as Values from "./values.ts";
+
+export type sharing_level =
+	"No_sharing" | "Compatible_patterns" | "Max_sharing";
+
+export type t = {
+	/** New values for variables. */
+	readonly variables: (readonly [name: string, value: Nbr.t])[];
+	/** A package saved by an earlier run; empty for none. */
+	package_to_load: string;
+	initial_mixture: string | undefined;
+	/** Multiplies all initial amounts. */
+	rescale: number | undefined;
+	trace_file: string | undefined;
+	/** The limit and the plot period are numbers of events. */
+	counts_events: boolean;
+	/** Where the compiled model is saved. */
+	package_to_save: string | undefined;
+	/** Where the patterns of the model are shown, as they are looked for. */
+	domain_file: string | undefined;
+	seed: number | undefined;
+	/** From this file the same run can be repeated. */
+	log_file: string | undefined;
+	print_efficiency: boolean;
+	sharing: sharing_level;
+	/** The compiled rules are shown. */
+	show_rules: boolean;
+};
+
+export const defaults = (): t => ({
+	variables: [],
+	package_to_load: "",
+	initial_mixture: undefined,
+	rescale: undefined,
+	trace_file: undefined,
+	counts_events: false,
+	package_to_save: undefined,
+	domain_file: undefined,
+	seed: undefined,
+	log_file: "inputs",
+	print_efficiency: false,
+	sharing: "Compatible_patterns",
+	show_rules: false,
+});
+
+const units = new Map([
+	["time", false],
+	["event", true],
+]);
+
+const sharing_levels = new Map<string, sharing_level>([
+	["none", "No_sharing"],
+	["compatible", "Compatible_patterns"],
+	["max", "Max_sharing"],
+]);
+
+function choice<T>(
+	choices: ReadonlyMap<string, T>,
+	value: string,
+	refusal: string,
+): T {
+	const chosen = choices.get(value.toLowerCase());
+	if (chosen === undefined) throw new Failure.Failure(refusal + value);
+	return chosen;
+}
+
+export const options = (args: t): readonly Superarg.option[] => [
+	{
+		key: "-mixture",
+		kind: Values.text("FILE", (file) => {
+			args.initial_mixture = file;
+		}),
+		help: "Take the initial state from this file (ignore %init from other files)",
+		categories: [[Common_args.data_set, 1]],
+		level: "Normal",
+	},
+	{
+		key: "-var",
+		kind: {
+			kind: "Values",
+			names: ["NAME", "VALUE"],
+			set: (name, value) => {
+				args.variables.push([name, Values.number_of(value)]);
+			},
+		},
+		help: "Set a variable to a given value",
+		categories: [[Common_args.data_set, 0]],
+		level: "Normal",
+	},
+	{
+		key: "-load-sim",
+		kind: Values.text("FILE", (file) => {
+			args.package_to_load = file;
+		}),
+		help: "load simulation package instead of duvov files",
+		categories: [[Common_args.data_set, 4]],
+		level: "Expert",
+	},
+	{
+		key: "-rescale",
+		kind: Values.float("FACTOR", (factor) => {
+			args.rescale = factor;
+		}),
+		help: "Apply rescaling factor to initial condition",
+		categories: [[Common_args.data_set, 2]],
+		level: "Normal",
+	},
+	{
+		key: "-u",
+		kind: Values.text("UNIT", (unit) => {
+			args.counts_events = choice(units, unit, "Unrecognized unit: ");
+		}),
+		help: "unit (time/event) in which limit and plot period are specified",
+		categories: [[Common_args.integration_settings, 3]],
+		level: "Normal",
+	},
+	{
+		key: "-e",
+		kind: Values.text("LIMIT", (limit) => {
+			throw new Failure.Failure(
+				`Option '-e' has been replace by '-u event -l ${limit}'`,
+			);
+		}),
+		help: "Deprecated option",
+		categories: [[Common_args.integration_settings, 5]],
+		level: "Hidden",
+	},
+	{
+		key: "-make-sim",
+		kind: Values.text("FILE", (file) => {
+			args.package_to_save = file;
+		}),
+		help: "save duvov files as a simulation package",
+		categories: [[Common_args.output, 6]],
+		level: "Expert",
+	},
+	{
+		key: "-dump-cc",
+		kind: Values.text("FILE", (file) => {
+			args.domain_file = file;
+		}),
+		help: "file name for dumping the domain of observables",
+		categories: [[Common_args.debug_mode, 3]],
+		level: "Expert",
+	},
+	{
+		key: "-trace",
+		kind: Values.text("FILE", (file) => {
+			args.trace_file = file;
+		}),
+		help: "file name for dumping the simulation trace",
+		categories: [[Common_args.output, 3]],
+		level: "Normal",
+	},
+	{
+		key: "--time-independent",
+		kind: {
+			kind: "Switch",
+			set: (on) => {
+				Parameter.changeable.time_independent = on;
+			},
+		},
+		help: "Disable the use of time is story heuritics (for test suite)",
+		categories: [[Common_args.debug_mode, 4]],
+		level: "Expert",
+	},
+	{
+		key: "-seed",
+		kind: Values.int("SEED", (seed) => {
+			args.seed = seed;
+		}),
+		help: "Seed for the random number generator",
+		categories: [[Common_args.integration_settings, 4]],
+		level: "Normal",
+	},
+	{
+		key: "--print-efficiency",
+		kind: {
+			kind: "Switch",
+			set: (on) => {
+				args.print_efficiency = on;
+			},
+		},
+		help: "Rorid tells how fast it runs",
+		categories: [[Common_args.output, 7]],
+		level: "Expert",
+	},
+	{
+		key: "-sharing",
+		kind: Values.text("LEVEL", (level) => {
+			const refusal = "Unrecognized sharing level: ";
+			args.sharing = choice(sharing_levels, level, refusal);
+		}),
+		help: "Level of sharing computed between patterns during initialization (None/Compatible/Max)",
+		categories: [[Common_args.debug_mode, 5]],
+		level: "Expert",
+	},
+	{
+		key: "--compile",
+		kind: {
+			kind: "Switch",
+			set: (on) => {
+				args.show_rules = on;
+			},
+		},
+		help: "Display rule compilation as action list",
+		categories: [[Common_args.debug_mode, 6]],
+		level: "Expert",
+	},
+	{
+		key: "-log",
+		kind: Values.text("FILE", (file) => {
+			args.log_file = file;
+		}),
+		help: "file name of the file to regenerate the exact same simulation",
+		categories: [[Common_args.output, 4]],
+		level: "Expert",
+	},
+	{
+		key: "--no-log",
+		kind: {
+			kind: "Switch",
+			set: (on) => {
+				args.log_file = on ? undefined : defaults().log_file;
+			},
+		},
+		help: "Do not generate a file to redo the exact same simulation",
+		categories: [[Common_args.output, 5]],
+		level: "Normal",
+	},
+];

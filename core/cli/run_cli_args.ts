@@ -1,0 +1,104 @@
+/** What is run, for how long, and where the plot goes. */
+import type * as Ast from "../grammar/ast.ts";
+import * as Common_args from "./common_args.ts";
+import type * as Superarg from "./superarg.ts";
+import * as Values from "./values.ts";
+
+export type t = {
+	/** In the order in which they are read. */
+	model_files: readonly string[];
+	/** Times, or numbers of events when the run counts in events. */
+	initial_value: number | undefined;
+	limit: number | undefined;
+	plot_period: number | undefined;
+	plot_file: string | undefined;
+	output_directory: string | undefined;
+	/** Nothing is asked: existing files are overwritten. */
+	batch: boolean;
+	/** The run waits for the user before it begins and when it is interrupted. */
+	interactive: boolean;
+	syntax_version: Ast.syntax_version;
+};
+
+export const defaults = (): t => ({
+	model_files: [],
+	initial_value: undefined,
+	limit: undefined,
+	plot_period: undefined,
+	plot_file: undefined,
+	output_directory: undefined,
+	batch: false,
+	interactive: false,
+	syntax_version: "V4",
+});
+
+/** Any text but the names of the older syntax means the newer one. */
+const syntax_version_of = (text: string): Ast.syntax_version =>
+	["3", "V3", "v3"].includes(text) ? "V3" : "V4";
+
+export const options = (args: t): readonly Superarg.option[] => [
+	{
+		key: "-l",
+		kind: Values.float("LIMIT", (limit) => {
+			args.limit = limit;
+		}),
+		help: "When the run ends; without it, when nothing can happen any more",
+		categories: [[Common_args.integration_settings, 0]],
+		level: "Normal",
+	},
+	{
+		key: "-p",
+		kind: Values.float("PERIOD", (period) => {
+			args.plot_period = period;
+		}),
+		help: "From one point of the plot to the next",
+		categories: [[Common_args.integration_settings, 1]],
+		level: "Normal",
+	},
+	{
+		key: "-i",
+		kind: Values.float("START", (start) => {
+			args.initial_value = start;
+		}),
+		help: "Where the clock begins",
+		categories: [[Common_args.integration_settings, 2]],
+		level: "Normal",
+	},
+	{
+		key: "-o",
+		kind: Values.text("FILE", (file) => {
+			args.plot_file = file;
+		}),
+		help: "The plot, as .csv, .tsv or .svg (data.csv)",
+		categories: [[Common_args.output, 0]],
+		level: "Normal",
+	},
+	{
+		key: "-d",
+		kind: Values.text("DIRECTORY", (directory) => {
+			args.output_directory = directory;
+		}),
+		help: "Where all files go",
+		categories: [[Common_args.output, 1]],
+		level: "Normal",
+	},
+	{
+		key: "-mode",
+		kind: Values.text("MODE", (mode) => {
+			args.batch = mode.toLowerCase() === "batch";
+			args.interactive = mode.toLowerCase() === "interactive";
+		}),
+		help: "batch: ask nothing and overwrite files; interactive: wait for commands",
+		categories: [[Common_args.output, 2]],
+		level: "Normal",
+	},
+	{
+		key: "-syntax",
+		kind: Values.text("VERSION", (version) => {
+			args.syntax_version = syntax_version_of(version);
+		}),
+		help: "3 for models in the older syntax (4)",
+		categories: [[Common_args.data_set, 3]],
+		level: "Expert",
+	},
+];

@@ -1,0 +1,70 @@
+/** Compiled models in files of their own, so that they need no compilation again. */
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Eval from "../grammar/eval.ts";
+import type * as Configuration from "../simulation/configuration.ts";
+import * as Counters_info from "../site_graphs/counters_info.ts";
+import * as Model from "../terms/model.ts";
+import * as Primitives from "../terms/primitives.ts";
+
+export type t = {
+	/** The parameters that the model sets. */
+	readonly configurations: readonly Configuration.declaration[];
+	readonly model: Model.t;
+	/** The variables that interventions change. */
+	readonly updated_variables: readonly number[];
+	/** Whether an intervention follows stories or species. */
+	readonly has_tracking: boolean;
+	readonly initial_state: Eval.initial_state;
+	/** The observables as the model text has them. */
+	readonly legend: readonly string[];
+};
+
+/** Programs of another format refuse the file. */
+const format = 1;
+
+type document = t & {
+	readonly format: number;
+	/** The model itself is written without them. */
+	readonly counters_info: Counters_info.t;
+};
+
+const range = Loc.compact();
+const word = Loc.annoted(JsonUtil.string, range);
+
+const document = JsonUtil.record<document>("Not a simulation package", {
+	format: {
+		...JsonUtil.int,
+		of_json: (json) => {
+			if (json === format) return format;
+			throw new Json.Type_error("A package of another version", json);
+		},
+	},
+	configurations: JsonUtil.list(
+		JsonUtil.compact_pair<
+			Configuration.declaration[0],
+			Configuration.declaration[1]
+		>(word, JsonUtil.list(word)),
+	),
+	model: Model.codec,
+	counters_info: Counters_info.codec(),
+	updated_variables: JsonUtil.list(JsonUtil.int),
+	has_tracking: JsonUtil.bool,
+	legend: JsonUtil.list(JsonUtil.string),
+	initial_state: JsonUtil.list(
+		JsonUtil.compact_pair<Primitives.alg_expr, Primitives.elementary_rule>(
+			Primitives.alg_expr_codec(range),
+			Primitives.rule_codec(range),
+		),
+	),
+});
+
+export const codec: JsonUtil.codec<t> = JsonUtil.map(
+	document,
+	(one) => ({ ...one, format, counters_info: one.model.counters_info }),
+	({ counters_info, model, ...rest }) => ({
+		...rest,
+		model: { ...model, counters_info },
+	}),
+);

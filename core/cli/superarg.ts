@@ -1,0 +1,203 @@
+/**
+ * The options of a command line. A tool declares them in one table, from which
+ * follow how they are read, how they are taken back and the help.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Host from "../dataStructures/host.ts";
+
+/** Who an option is for, from everybody to nobody. */
+export type level = "Normal" | "Expert" | "Developer" | "Hidden";
+
+const rank: { readonly [name in level]: number } = {
+	Normal: 0,
+	Expert: 1,
+	Developer: 2,
+	Hidden: 3,
+};
+
+export const max_level_opt = (a: level, b: level | undefined): level =>
+	b === undefined || rank[a] >= rank[b] ? a : b;
+
+/** A group of the help. */
+export type category = {
+	readonly name: string;
+	readonly number: number;
+	readonly level?: level;
+};
+
+/** What an option does. */
+export type kind =
+	/** It only stands in the help. */
+	| { readonly kind: "Listed" }
+	| { readonly kind: "Switch"; readonly set: (on: boolean) => void }
+	/** Takes the words that follow, one for each name. */
+	| {
+			readonly kind: "Values";
+			readonly names: readonly string[];
+			readonly set: (...values: string[]) => void;
+			/** What the negated key does; without it there is none. */
+			readonly unset?: () => void;
+	  }
+	/** Stands for other words. */
+	| {
+			readonly kind: "Multiple";
+			readonly words: readonly string[];
+			readonly negated_words: readonly string[];
+	  };
+
+export type option = {
+	readonly key: string;
+	readonly kind: kind;
+	readonly help: string;
+	/** Where the help shows it, with its place in each. */
+	readonly categories: readonly (readonly [category, position: number])[];
+	readonly level: level;
+};
+
+/** `--no-expert` takes back `--expert`, and `-no-log` takes back `-log`. */
+export function nokey(key: string): string {
+	if (key.length > 2 && key.startsWith("--")) return `--no-${key.slice(2)}`;
+	if (key.length > 1 && key.startsWith("-")) return `-no-${key.slice(1)}`;
+	throw new Failure.Failure(`${key} does not begin with a dash`);
+}
+
+export const cut_list = (text: string): readonly string[] =>
+	text.split(" ").filter((word) => word !== "");
+
+/** Refuses a table in which a word has two meanings or, inside an option, none. */
+export function check(options: readonly option[]): void {
+	const words = new Set<string>();
+	for (const { key, kind } of options) {
+		const negated = nokey(key);
+		if (kind.kind !== "Listed" && (words.has(key) || words.has(negated)))
+			throw new Failure.Failure(`The option ${key} is declared twice`);
+		words.add(key).add(negated);
+	}
+	for (const { key, kind } of options) {
+		if (kind.kind !== "Multiple") continue;
+		for (const word of [...kind.words, ...kind.negated_words])
+			if (word.length > 2 && word.startsWith("--") && !words.has(word))
+				throw new Failure.Failure(
+					`The option ${key} stands for ${word}, which is no option`,
+				);
+	}
+}
+
+// Help
+
+type group = { readonly options: option[]; level: level };
+
+/** The options by category, each in its place. */
+export function order(
+	options: readonly option[],
+): ReadonlyMap<category, group> {
+	const groups = new Map<category, group>();
+	for (const option of options)
+		for (const place of option.categories) {
+			const group = groups.get(place[0]) ?? { options: [], level: "Hidden" };
+			group.options.push({ ...option, categories: [place] });
+			if (rank[option.level] < rank[group.level]) group.level = option.level;
+			groups.set(place[0], group);
+		}
+	for (const { options } of groups.values())
+		options.sort((a, b) => a.categories[0][1] - b.categories[0][1]);
+	return new Map([...groups].sort(([a], [b]) => a.number - b.number));
+}
+
+const usage = [
+	"",
+	"Words that are no options are model files, read in the order given.",
+	"--no-NAME takes back --NAME, and -no-NAME takes back -NAME.",
+	"--help shows this text, --help --expert shows every option.",
+	"",
+] as const;
+
+const print_option = (width: number, { key, kind, help }: option): string => {
+	const names = kind.kind === "Values" ? kind.names : [];
+	return `  ${[key, ...names].join(" ").padEnd(width)}  ${help}`;
+};
+
+/**
+ * The options up to a level. With a title it also has the names of the categories;
+ * a verbose help has more room.
+ */
+export function print_help(
+	title: string | undefined,
+	verbose: boolean,
+	shown: level,
+	options: readonly option[],
+): string {
+	const is_shown = (level: level): boolean => rank[level] <= rank[shown];
+	const has_header = title !== undefined;
+	const lines: string[] = has_header ? [title, ...usage] : [...usage];
+	let count = usage.length;
+	for (const [category, group] of order(options)) {
+		if (!is_shown(max_level_opt(group.level, category.level))) continue;
+		if (has_header) lines.push(category.name);
+		for (const option of group.options) {
+			if (!is_shown(option.level)) continue;
+			count++;
+			lines.push(print_option(verbose ? 18 : 15, option));
+		}
+		if (has_header && verbose) lines.push("");
+	}
+	return `${lines.join("\n")}\n(${count} lines)\n`;
+}
+
+// Reading
+
+/**
+ * Does what the options among the words say, in their order, and answers the other
+ * words. `--help` prints the help and ends the program.
+ */
+export function parse(
+	host: Pick<Host.t, "print">,
+	title: string,
+	options: readonly option[],
+	given: readonly string[],
+): readonly string[] {
+	if (given.includes("--help")) {
+		const expert = given.includes("--expert");
+		const shown = expert ? "Expert" : "Normal";
+		host.print(print_help(title, expert, shown, options));
+		throw new Failure.Exit(0);
+	}
+	const leftover: string[] = [];
+	const words = given.toReversed();
+	for (let word = words.pop(); word !== undefined; word = words.pop()) {
+		const meant = options.filter(
+			({ key }) => key === word || nokey(key) === word,
+		);
+		if (meant.length === 0) leftover.push(word);
+		for (const option of meant) follow(option, option.key !== word, words);
+	}
+	return leftover;
+}
+
+/** `words` are those behind the option, the next one last. */
+function follow({ key, kind }: option, negated: boolean, words: string[]) {
+	switch (kind.kind) {
+		case "Listed":
+			return;
+		case "Switch":
+			kind.set(!negated);
+			return;
+		case "Multiple":
+			words.push(...(negated ? kind.negated_words : kind.words).toReversed());
+			return;
+		case "Values": {
+			if (negated) {
+				if (kind.unset === undefined)
+					throw new Failure.Failure(`${key} can't be taken back`);
+				kind.unset();
+				return;
+			}
+			if (words.length < kind.names.length)
+				throw new Failure.Failure(
+					`Option '${key}' needs ${kind.names.join(" and ")}`,
+				);
+			const values = words.splice(words.length - kind.names.length);
+			kind.set(...values.reverse());
+		}
+	}
+}

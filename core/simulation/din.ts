@@ -1,0 +1,72 @@
+/** Finished flux maps: as JSON, as a graph, and as a page that draws them. */
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Interventions from "../terms/interventions.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import type * as Fluxmap from "./fluxmap.ts";
+
+// JSON
+
+type document = {
+	readonly din_kind: Primitives.din_kind;
+	readonly din_start: number;
+	readonly din_end: number;
+	readonly din_rules: readonly string[];
+	readonly din_hits: readonly number[];
+	/** By the rule that fired, then by the rule that it changed. */
+	readonly din_fluxs: readonly (readonly number[])[];
+};
+
+const rows = ({ din_hits, din_fluxs }: Fluxmap.t): readonly number[][] =>
+	Array.from(din_hits, (_, i) => [
+		...din_fluxs.subarray(i * din_hits.length, (i + 1) * din_hits.length),
+	]);
+
+export const codec: JsonUtil.codec<Fluxmap.t> = JsonUtil.map(
+	JsonUtil.record_with_defaults<document>(
+		"Not a correct flux map",
+		{
+			din_kind: "ABSOLUTE",
+			din_start: Number.NaN,
+			din_end: Number.NaN,
+			din_rules: [],
+			din_hits: [],
+			din_fluxs: [],
+		},
+		{
+			din_kind: Interventions.din_kind_codec,
+			din_start: JsonUtil.float,
+			din_end: JsonUtil.float,
+			din_rules: JsonUtil.list(JsonUtil.string),
+			din_hits: JsonUtil.list(JsonUtil.int),
+			din_fluxs: JsonUtil.list(JsonUtil.list(JsonUtil.float)),
+		},
+	),
+	(map) => ({ ...map, din_hits: [...map.din_hits], din_fluxs: rows(map) }),
+	(map) => ({
+		...map,
+		din_hits: Int32Array.from(map.din_hits),
+		din_fluxs: Float64Array.from(map.din_fluxs.flat()),
+	}),
+);
+
+// Graph
+
+/** An arrow from each rule to those that it makes more active; a red bar to the others. */
+export function print_dot_din(map: Fluxmap.t, uuid?: number): string {
+	const lines = ["digraph flux_map {"];
+	if (uuid !== undefined) lines.unshift(`// Run ${uuid}`);
+	lines.push('edge [color="green3", arrowhead="normal"];');
+	const names = map.din_rules.map(Pp.dot_text);
+	rows(map).forEach((row, i) => {
+		row.forEach((flux, j) => {
+			if (flux === 0) return;
+			const looks = flux < 0 ? ', color="red3", arrowhead="tee"' : "";
+			lines.push(
+				`${names[i]} -> ${names[j]} [weight=${Math.trunc(Math.abs(flux))}, label="${Nbr.short_text(flux, 4)}"${looks}];`,
+			);
+		});
+	});
+	return [...lines, "}", ""].join(Pp.line_break);
+}

@@ -1,0 +1,222 @@
+/**
+ * Traces as JSON. A file holds the model, then the steps in their order; they are
+ * written while the run goes on and read one by one, so that no side ever holds a
+ * whole trace.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Host from "../dataStructures/host.ts";
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Agent from "../site_graphs/agent.ts";
+import * as Instantiation_codec from "../site_graphs/instantiation_codec.ts";
+import * as Model from "../terms/model.ts";
+import type * as Trace from "./trace.ts";
+
+// Simulation information
+
+const invalid_info = "Not a correct simulation information";
+
+const info_codec = <profiling>(
+	time: JsonUtil.codec<number>,
+	profiling: JsonUtil.codec<profiling>,
+): JsonUtil.codec<Trace.simulation_info<profiling>> =>
+	JsonUtil.map(
+		JsonUtil.tuple<
+			readonly [id: number, time: number, event: number, profiling: profiling]
+		>(invalid_info, JsonUtil.int, time, JsonUtil.int, profiling),
+		({ story_id, story_time, story_event, profiling_info }) =>
+			[story_id, story_time, story_event, profiling_info] as const,
+		([story_id, story_time, story_event, profiling_info]) => ({
+			story_id,
+			story_time,
+			story_event,
+			profiling_info,
+		}),
+	);
+
+/** The form in stories; the time has to be a real there. */
+export const simulation_info_codec = <profiling>(
+	profiling: JsonUtil.codec<profiling>,
+): JsonUtil.codec<Trace.simulation_info<profiling>> =>
+	info_codec(
+		{
+			to_json: Json.real,
+			of_json: (json) => {
+				if (Json.is_real(json)) return json.value;
+				throw new Json.Type_error(invalid_info, json);
+			},
+		},
+		profiling,
+	);
+
+const short_time: JsonUtil.codec<number> = {
+	...JsonUtil.float,
+	to_json: (time) => Json.real(Number(time.toPrecision(13))),
+};
+
+// Steps
+
+type written_step =
+	Exclude<Trace.step, { kind: "EmptyStep" }> | { readonly kind: "EmptyStep" };
+
+function codec(
+	{ action, event, test }: ReturnType<typeof Instantiation_codec.tree<Agent.t>>,
+	info: JsonUtil.codec<Trace.simulation_info<undefined>>,
+): JsonUtil.codec<Trace.step> {
+	const { int, list, string } = JsonUtil;
+	return JsonUtil.map<written_step, Trace.step>(
+		JsonUtil.variant<written_step>("Invalid step", {
+			Substitution: [0, { id: int, of: int }],
+			RuleEvent: [1, { rule: int, event, info }],
+			InterventionEvent: [2, { name: string, event, info }],
+			InitialState: [3, { actions: list(action) }],
+			Observation: [4, { name: string, tests: list(list(test)), info }],
+			EmptyStep: [5, {}],
+		}),
+		(step) => step,
+		(step) => (step.kind === "EmptyStep" ? { ...step, text: "" } : step),
+	);
+}
+
+/** The form in traces. The text of an empty step is not written. */
+export const step_codec: JsonUtil.codec<Trace.step> = codec(
+	Instantiation_codec.compact(Agent.codec),
+	info_codec(short_time, JsonUtil.unit),
+);
+
+/** The form in stories. */
+export const tree_step_codec: JsonUtil.codec<Trace.step> = codec(
+	Instantiation_codec.tree(Agent.codec),
+	simulation_info_codec(JsonUtil.unit),
+);
+
+// Writing files
+
+/** What the lists in a trace hold, for whoever reads one without this program. */
+export const dictionary: Json.t = Json.object([
+	Agent.dictionary,
+	Instantiation_codec.dictionary,
+	[
+		"simulation_info",
+		["story_id", "story_time", "story_event", "profiling_info"],
+	],
+	[
+		"step",
+		[
+			["Substitution", "agent_id", "agent_id"],
+			["Rule", "rule_id", "event", "simulation_info"],
+			["Intervention", "name", "event", "simulation_info"],
+			["Init", "actions"],
+			["Observation", "name", "tests", "simulation_info"],
+			["Dummy"],
+		],
+	],
+]);
+
+/** Everything before the first step. The steps follow, with commas between them. */
+export function write_head(
+	sink: Json.sink,
+	model: Model.t,
+	uuid?: number,
+): void {
+	sink(uuid === undefined ? "{" : `{"uuid":"${uuid}",`);
+	sink('"dict":');
+	Json.write(sink, dictionary);
+	sink(',"model":');
+	JsonUtil.write(Model.codec, sink, model);
+	sink(',"trace":[');
+}
+
+/** What closes the list of steps, and the trace. */
+export const end = "]}";
+
+// Reading files
+
+function read_key(lexer: Json.lexer, expected: string): void {
+	assert_field(Json.read_string(lexer), expected);
+	Json.expect(lexer, ":");
+}
+
+export function assert_field(key: string, expected: string): void {
+	if (key !== expected)
+		throw new Failure.Failure(
+			`This is no trace: "${expected}" was expected in place of "${key}"`,
+		);
+}
+
+/** Reads up to the model. A number that can't be read is as good as none. */
+export function read_trace_headers(lexer: Json.lexer): number | undefined {
+	let key = Json.read_string(lexer);
+	let uuid: number | undefined;
+	if (key === "uuid") {
+		Json.expect(lexer, ":");
+		const text = Json.read_string(lexer);
+		if (/^-?\d+$/.test(text)) uuid = Number(text);
+		Json.expect(lexer, ",");
+		key = Json.read_string(lexer);
+	}
+	assert_field(key, "dict");
+	Json.expect(lexer, ":");
+	Json.read(lexer);
+	Json.expect(lexer, ",");
+	return uuid;
+}
+
+function read_model(lexer: Json.lexer): Model.t {
+	read_key(lexer, "model");
+	return JsonUtil.read(Model.codec, lexer);
+}
+
+/** Goes through the steps of a trace. A run that was cut short may lack the last brace. */
+export function fold_trace<Acc>(
+	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
+	start: (model: Model.t) => Acc,
+	lexer: Json.lexer,
+): readonly [model: Model.t, result: Acc] {
+	Json.expect(lexer, "{");
+	read_trace_headers(lexer);
+	const model = read_model(lexer);
+	Json.expect(lexer, ",");
+	read_key(lexer, "trace");
+	let acc = start(model);
+	Json.iter_list(lexer, () => {
+		acc = f(model, acc, JsonUtil.read(step_codec, lexer));
+	});
+	Json.accept(lexer, "}");
+	return [model, acc];
+}
+
+type files = Pick<Host.with_files, "read_chunks">;
+
+/** Says which file is at fault when one can't be read. */
+function reading<T>(file: string, read: () => T): T {
+	try {
+		return read();
+	} catch (error) {
+		if (error instanceof Json.Syntax_error || error instanceof Json.Type_error)
+			throw new Failure.Failure(
+				`The trace ${file} is broken. ${error.message}`,
+			);
+		throw error;
+	}
+}
+
+export const fold_trace_file = <Acc>(
+	host: files,
+	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
+	start: (model: Model.t) => Acc,
+	file: string,
+): readonly [model: Model.t, result: Acc] =>
+	reading(file, () => fold_trace(f, start, Json.lexer(host.read_chunks(file))));
+
+/** The beginning of the file only. */
+export const get_headers_from_file = (
+	host: files,
+	file: string,
+): readonly [uuid: number | undefined, model: Model.t] =>
+	reading(file, () => {
+		const lexer = Json.lexer(host.read_chunks(file));
+		Json.expect(lexer, "{");
+		const uuid = read_trace_headers(lexer);
+		return [uuid, read_model(lexer)];
+	});

@@ -1,0 +1,109 @@
+import { expect, test } from "vitest";
+import * as Pp_svg from "../core/cli/pp_svg.ts";
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
+import * as Nbr from "../core/dataStructures/nbr.ts";
+import * as Plot from "../core/simulation/plot.ts";
+
+const three_points = () => {
+	const plot_legend = ["|A(x), B(x)|", 'the "free" ones'];
+	const plot: Plot.t = { plot_legend, plot_series: [] };
+	Plot.add_plot_line([Nbr.F(0), Nbr.I(40), Nbr.F(1 / 3)], plot);
+	Plot.add_plot_line([Nbr.F(0.1 + 0.2), Nbr.F(Number.NaN), Nbr.I(2)], plot);
+	Plot.add_plot_line([Nbr.F(1e15), Nbr.F(Infinity), Nbr.I(3)], plot);
+	return plot;
+};
+
+test("a plot is a table with one header, the oldest point first", () => {
+	expect(Plot.export_plot(false, three_points())).toBe(
+		`time,"|A(x), B(x)|","the ""free"" ones"
+0,40,0.333333333333
+0.3,,2
+1e+15,inf,3
+`,
+	);
+	expect(Plot.export_plot(true, three_points())).toMatch(
+		/^time\t\|A\(x\), B\(x\)\|\t"the ""free"" ones"\n0\t40\t/,
+	);
+	const empty: Plot.t = { plot_legend: ["n"], plot_series: [] };
+	expect(Plot.export_plot(false, empty)).toBe("time,n\n");
+});
+
+test("in JSON the newest point comes first, and what is no number is null", () => {
+	const text = JsonUtil.string_of_write(Plot.codec, three_points());
+	expect(JSON.parse(text)).toEqual({
+		legend: ["|A(x), B(x)|", 'the "free" ones'],
+		series: [
+			[1e15, null, 3],
+			[0.1 + 0.2, null, 2],
+			[0, 40, 1 / 3],
+		],
+	});
+	const read = (text: string) => JsonUtil.read_of_string(Plot.codec, text);
+	expect(read(text).plot_series[1]).toEqual([0.1 + 0.2, undefined, 2]);
+	expect(read('{"series":[[1.0],[0.0]]}')).toEqual({
+		plot_legend: [],
+		plot_series: [[0], [1]],
+	});
+	expect(() => read('{"legend":[],"time":1}')).toThrow("Not a correct plot");
+});
+
+test.each([
+	[5, 5, { min: 5, count: 8, step: 0.125, max: 6 }],
+	[3, 10, { min: 2.625, count: 8, step: 0.875, max: 10.5 }],
+	[0, 37, { min: 0, count: 8, step: 4.625, max: 37 }],
+])("an axis from %d to %d is cut into equal steps", (min, max, graduation) => {
+	expect(Pp_svg.graduation_step(400, 50, min, max)).toEqual(graduation);
+});
+
+test("a picture has a curve for each observable and a mark for each value", () => {
+	const numbers = (...values: number[]) => values.map(Nbr.F);
+	const store: Pp_svg.store = {
+		file: "",
+		legend: ["time", "<one>", "two"],
+		points: [
+			numbers(0, 0, 8),
+			numbers(5, Number.NaN, 8),
+			numbers(10, 1e9, Infinity),
+		],
+	};
+	const picture = Pp_svg.to_string(store);
+	expect(picture).toMatch(/^<svg [^>]* width="800" height="565" /);
+	expect(Pp_svg.to_string(store, 1000)).toMatch(/ width="1000" height="707" /);
+	const curves = picture.split('<g id="curve_').slice(1);
+	expect(
+		curves.map((curve) =>
+			[...curve.matchAll(/<title>(.*)\n(.*)<\/title>/g)].map((m) => m.slice(1)),
+		),
+	).toEqual([
+		[
+			["&#60;one&#62;", "time 0.: 0."],
+			["&#60;one&#62;", "time 10.: 1000000000."],
+		],
+		[
+			["two", "time 0.: 8."],
+			["two", "time 5.: 8."],
+		],
+	]);
+	expect(picture).not.toMatch(/NaN|Infinity|undefined/);
+});
+
+test.each([
+	["without observables", ["time"], [[0]]],
+	["without points", ["time", "n"], []],
+	["of the start alone", ["time", "n"], [[0, 5]]],
+	["of points without end", ["time", "n"], [[0, -Infinity]]],
+])("a picture can be drawn of a plot %s", (_, legend, points) => {
+	const numbers = points.map((line) => line.map(Nbr.F));
+	const picture = Pp_svg.to_string({ file: "", legend, points: numbers });
+	expect(picture).not.toMatch(/NaN|Infinity|undefined/);
+	expect(picture.endsWith("</svg>\n")).toBe(true);
+});
+
+test("a long run makes no larger picture than can be seen", () => {
+	const points = Array.from({ length: 200_000 }, (_, i) => [
+		Nbr.F(i),
+		Nbr.I(i % 1000),
+	]);
+	const store = { file: "", legend: ["time", "n"], points };
+	expect(Pp_svg.to_string(store).length).toBeLessThan(1_000_000);
+});
