@@ -408,14 +408,16 @@ function changes(
 }
 
 /** The event of the instance whose agents are these. */
-export const concrete_event = (
+export function concrete_event(
 	{ event }: t,
 	images: Int32Array,
-): Instantiation.event<Agent.t> =>
-	Instantiation.subst_map_agent_in_event(
-		({ id, type }) => ({ id: images[id], type }),
-		event,
-	);
+): Instantiation.event<Agent.t> {
+	const agents: Agent.t[] = [];
+	return Instantiation.subst_map_agent_in_event(({ id: place, type }) => {
+		agents[place] ??= { id: images[place], type };
+		return agents[place];
+	}, event);
+}
 
 /** The same with all their code side by side, which is read faster. */
 export function in_one_list(programs: readonly t[]): readonly t[] {
