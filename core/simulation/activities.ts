@@ -4,6 +4,7 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_state from "../dataStructures/random_state.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
 import * as Model from "../terms/model.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
@@ -13,6 +14,23 @@ import * as Waiting from "./waiting.ts";
 
 export const activity = ({ activities }: Graph_state.t): number =>
 	Random_tree.total(activities.slots);
+
+/**
+ * Draws when the next event takes place. Rules fire at random, at the sum of their
+ * activities; without any there is no next event.
+ */
+export function draw_time({
+	activities,
+	counter,
+	random_state,
+}: Graph_state.t): void {
+	const activity = Random_tree.total(activities.slots);
+	counter.next_time =
+		activity === 0
+			? Number.POSITIVE_INFINITY
+			: counter.time -
+				Math.log(1 - Random_state.float(random_state, 1)) / activity;
+}
 
 /** Is told how the activity of a rule of the model text changes. */
 export type store = (

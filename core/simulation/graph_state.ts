@@ -56,6 +56,8 @@ export type t = {
 	/** Rules of the model first; others are added when they are applied. */
 	readonly programs: Map<Primitives.elementary_rule, Rule_program.t>;
 	rules: readonly Rule_program.t[];
+	/** By rule: where it begins in the code of all rules, or -1 if it needs more care. */
+	shortcuts: Int32Array;
 	/** By rule: the same, as traces name it. */
 	readonly origins: readonly Trace.event_kind[];
 	readonly unary: readonly (Unary_instances.t | undefined)[];
@@ -91,7 +93,9 @@ export function empty(
 	counter: Counter.t,
 ): t {
 	const domain = Matching.compile(model.domain);
-	const rules = model.rules.map((rule) => Rule_program.compile(domain, rule));
+	const rules = Rule_program.in_one_list(
+		model.rules.map((rule) => Rule_program.compile(domain, rule)),
+	);
 	const unary_patterns = [...Model.unary_patterns(model)];
 	const roots = Roots.empty(model.domain.dag.length, unary_patterns);
 	const values = Expr_interpreter.create(
@@ -114,6 +118,7 @@ export function empty(
 		activities: activities(model),
 		programs: new Map(model.rules.map((rule, id) => [rule, rules[id]])),
 		rules,
+		shortcuts: shortcuts(rules),
 		origins: rules.map((_, rule) => ({ kind: "Rule", rule })),
 		unary: rules.map((program) => {
 			const { unary_rate } = program.rule;
@@ -132,6 +137,14 @@ export function empty(
 		is_half_changed: false,
 	};
 }
+
+/** Tokens and rates within complexes need more than the code of the rule. */
+const shortcuts = (rules: readonly Rule_program.t[]): Int32Array =>
+	Int32Array.from(rules, ({ rule, begin }) =>
+		rule.unary_rate === undefined && rule.delta_tokens.length === 0
+			? begin
+			: -1,
+	);
 
 function activities({ rules }: Model.t): activities {
 	const first_pattern = new Int32Array(rules.length + 1);
@@ -263,5 +276,8 @@ function change_domain(env: Pattern_env.t, graph: t): void {
 	graph.model = { ...model, domain: env };
 	outdated.of_pattern = Outdated.of_patterns(env);
 	programs.clear();
-	graph.rules = model.rules.map((rule) => program(graph, rule));
+	graph.rules = Rule_program.in_one_list(
+		model.rules.map((rule) => Rule_program.compile(graph.domain, rule)),
+	);
+	graph.shortcuts = shortcuts(graph.rules);
 }

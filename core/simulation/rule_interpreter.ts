@@ -27,7 +27,11 @@ import type * as Trace from "./trace.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
-export { activity, update_outdated_activities } from "./activities.ts";
+export {
+	activity,
+	draw_time,
+	update_outdated_activities,
+} from "./activities.ts";
 export {
 	empty,
 	incorporate_extra_pattern,
@@ -66,7 +70,7 @@ function transform_by_a_rule(
 
 	if (freed.length > 0) freed.length = 0;
 	if (gained !== undefined) gained.length = 0;
-	run(graph, program.code);
+	run(graph, program.code, program.first_change);
 	if (token_changes !== undefined) change_tokens(graph, token_changes);
 
 	if (tracking.stories !== undefined || tracking.species.size > 0)
@@ -96,11 +100,17 @@ function change_tokens(
 	}
 }
 
-function run(graph: t, code: Int32Array): void {
+/** Answers whether there was an instance, if the code draws one. */
+function run(graph: t, code: Int32Array, begin: number): boolean {
 	const { domain, edges, images, found, roots, outdated } = graph;
-	let at = 0;
+	let at = begin;
 	for (;;)
 		switch (code[at]) {
+			case Rule_program.draw:
+				if (!Instances.pick_one(graph, code[at + 1], code[at + 2]))
+					return false;
+				at += 3;
+				break;
 			case Rule_program.lose:
 				Roots.remove(roots, edges, code[at + 1], images[code[at + 2]]);
 				at += 3;
@@ -164,7 +174,7 @@ function run(graph: t, code: Int32Array): void {
 				at += 4;
 				break;
 			case Rule_program.done:
-				return;
+				return true;
 			default:
 				at += run_rare(graph, code, at);
 		}
@@ -310,17 +320,19 @@ export function set_events_to_block(
 
 // Drawing an instance
 
-/** Draws an instance of a rule of the model, for one of its two rates, and applies it. */
+/** Draws an instance for one of the activities, and applies the rule to it. */
 export function apply_drawn_instance(
 	outputs: Data.outputs,
 	graph: t,
-	rule: number,
-	is_unary: boolean,
+	slot: number,
 ): apply_outcome {
+	const rule = slot >> 1;
+	if (graph.shortcuts[rule] >= 0 && is_unobserved(graph))
+		return run_shortcut(graph, graph.shortcuts[rule]);
 	const program = graph.rules[rule];
 	const origin = graph.origins[rule];
 	const instances = graph.unary[rule];
-	if (!is_unary || instances === undefined)
+	if (slot % 2 === 0 || instances === undefined)
 		return pick(graph, program, rule)
 			? apply_given_instance(outputs, graph, program, origin)
 			: "No_instance";
@@ -331,6 +343,21 @@ export function apply_drawn_instance(
 		graph.tracking.stories &&
 		Unary_instances.path(program, graph.edges, graph.images, undefined);
 	return transform_by_a_rule(outputs, graph, program, origin, path);
+}
+
+/** Nobody wants to know what events do, or to refuse them. */
+const is_unobserved = (graph: t): boolean =>
+	graph.tracking.stories === undefined &&
+	graph.gained === undefined &&
+	graph.events_to_block === undefined &&
+	graph.listed.size === 0;
+
+function run_shortcut(graph: t, begin: number): apply_outcome {
+	if (graph.freed.length > 0) graph.freed.length = 0;
+	graph.is_half_changed = true;
+	const is_applied = run(graph, graph.rules[0].code, begin);
+	graph.is_half_changed = false;
+	return is_applied ? "Applied" : "No_instance";
 }
 
 function pick(graph: t, program: Rule_program.t, rule: number): boolean {
@@ -368,25 +395,21 @@ function apply_given_instance(
  * its patterns changes. Where there is more to list than has been drawn already,
  * drawing is still the shorter way.
  */
-export function list_instances(
-	graph: t,
-	rule: number,
-	is_unary: boolean,
-	failures: number,
-): void {
+export function list_instances(graph: t, slot: number, failures: number): void {
+	const rule = slot >> 1;
 	const program = graph.rules[rule];
 	const instances = graph.unary[rule];
-	if (is_unary && instances !== undefined) {
+	if (slot % 2 === 1 && instances !== undefined) {
 		if (instances.is_exact || failures < Unary_instances.number(instances))
 			return;
 		instances.is_exact = true;
 		Unary_instances.update_all(instances, graph);
 		const count = Unary_instances.number(instances);
-		Activities.set_instances(graph, 2 * rule + 1, count);
+		Activities.set_instances(graph, slot, count);
 	} else if (failures >= combinations(graph, program)) {
 		const listed = Instances.list(graph, program);
 		graph.listed.set(rule, listed);
-		Activities.set_instances(graph, 2 * rule, listed.count);
+		Activities.set_instances(graph, slot, listed.count);
 	}
 }
 
