@@ -77,7 +77,7 @@ function concrete_event(
 ): event {
 	const event = Rule_program.concrete_event(program, images);
 	if (freed.length === 0 && path === undefined) return event;
-	const side_effects_dst: site[] = [];
+	const side_effects_dst: site[] = [...event.side_effects_dst];
 	for (let i = 0; i < freed.length; i += 2) {
 		const agent = { id: freed[i], type: Edges.sort(edges, freed[i]) };
 		side_effects_dst.push({ agent, site: freed[i + 1] });

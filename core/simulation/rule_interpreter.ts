@@ -10,6 +10,7 @@ import * as Matching from "../site_graphs/matching.ts";
 import type * as Paths from "../site_graphs/paths.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Questions from "../site_graphs/questions.ts";
+import * as Signature from "../site_graphs/signature.ts";
 import * as Species from "../site_graphs/species.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -279,11 +280,34 @@ function free_partners(graph: t): void {
 			Edges.partner(edges, agent, site) !== Edges.missing
 		)
 			continue;
+		if (is_counter_unit(graph, agent)) {
+			remove_units(graph, agent);
+			continue;
+		}
 		Edges.add_free(agent, site, edges);
 		freed.push(agent, site);
 		Matching.observables_from_link(domain, edges, agent, site, found);
 	}
 	gain_found(graph);
+}
+
+const is_counter_unit = ({ domain, edges }: t, agent: number): boolean =>
+	Signature.is_counter_agent(domain.env.signatures, Edges.sort(edges, agent));
+
+/** A counter goes with its agent. No pattern speaks of units without that agent. */
+function remove_units(graph: t, first: number): void {
+	const { domain, edges } = graph;
+	const {
+		ports: [, after],
+	} = Signature.get_counter_agent_info(domain.env.signatures);
+	let unit = first;
+	while (unit >= 0) {
+		const next = Edges.partner(edges, unit, after);
+		if (next >= 0)
+			unlink(graph, unit, after, next, Edges.partner_site(edges, unit, after));
+		Edges.remove_agent(unit, edges);
+		unit = next;
+	}
 }
 
 export function set_events_to_block(

@@ -30,6 +30,8 @@ export type t = {
 	readonly first_bond: Int32Array;
 	/** For each node but the root: the place of a node before it, and the site there. */
 	readonly bonds: Int32Array;
+	/** By pattern, as far as it was asked: the walk that checks all of it. */
+	readonly full_walks: (Navigation.t | undefined)[];
 };
 
 export type found = Questions.found;
@@ -58,6 +60,7 @@ export function compile(env: Pattern_env.t): t {
 		nodes,
 		first_bond,
 		bonds: Int32Array.from(bonds),
+		full_walks: [],
 	};
 }
 
@@ -150,21 +153,9 @@ function goals_from(
 	agents: readonly met[],
 ): { readonly goals: readonly Questions.goal[]; readonly met: number } {
 	const goals: Questions.goal[] = [];
-	const known = new Map<string, Questions.question>();
-	let met = agents.length;
-	const question = (
-		code: readonly number[],
-		about: readonly number[],
-		leads_on = false,
-	): Questions.question => {
-		const text = code.join(" ");
-		const same = known.get(text);
-		if (same !== undefined) return same;
-		const question = leads_on
-			? { code: [...code, met], about, meets: met++ }
-			: { code, about };
-		known.set(text, question);
-		return question;
+	const asked: Questions.asked = {
+		questions: new Map(),
+		agents: agents.length,
 	};
 	const pending = [
 		{
@@ -196,7 +187,7 @@ function goals_from(
 				content.nodes.get(nodes.get(known) ?? 0)?.[site].link ??
 				Pattern.unspecified;
 			const all = [...agents];
-			const more = nav.flatMap((step) => ask(question, step, all, link_of));
+			const more = nav.flatMap((step) => ask(asked, step, all, link_of));
 			pending.push({
 				pattern: dst,
 				questions: [...questions, ...more],
@@ -207,16 +198,12 @@ function goals_from(
 			});
 		}
 	}
-	return { goals, met };
+	return { goals, met: asked.agents };
 }
 
 /** The questions for one step. The agent that it leads to joins the others. */
 function ask(
-	question: (
-		code: readonly number[],
-		about: readonly number[],
-		leads_on?: boolean,
-	) => Questions.question,
+	asked: Questions.asked,
 	{ port, arrow }: Navigation.step,
 	agents: numbered[],
 	link_of: (node: number, site: number) => Pattern.link,
@@ -226,42 +213,33 @@ function ask(
 	const { site } = port;
 	const agent = agent_at(port);
 	if (arrow.kind === "ToNothing")
-		return [question([Questions.is_free, agent, site], [agent])];
+		return [Questions.whether_free(asked, agent, site)];
 	if (arrow.kind === "ToInternal")
-		return [question([Questions.has_state, agent, site, arrow.state], [agent])];
+		return [Questions.whether_in_state(asked, agent, site, arrow.state)];
 	const { source, site: partner_site } = arrow.port;
 	if (source.kind === "Existing") {
 		const partner = agent_at(arrow.port);
 		return [
-			question(
-				[Questions.is_bound_to, agent, site, partner, partner_site],
-				[agent, partner],
-			),
+			Questions.whether_bound_to(asked, agent, site, partner, partner_site),
 		];
 	}
 	const { id: node, type } = source.agent;
-	const asked = [
-		question(
-			[Questions.leads_to, agent, site, partner_site, type],
-			[agent],
-			true,
+	const who = Questions.who_is_bound(asked, agent, site, partner_site, type);
+	// One that was reached by the same site, or is free there, shows something else
+	// at this site, and the questions for that tell the two apart.
+	const alike = agents.filter(
+		(other) =>
+			other.type === type &&
+			other.site !== partner_site &&
+			link_of(other.node, partner_site).kind !== "Free",
+	);
+	agents.push({ node, type, site: partner_site, agent: who.meets });
+	return [
+		who,
+		...alike.map((other) =>
+			Questions.whether_another(asked, other.agent, who.meets),
 		),
 	];
-	const partner = asked[0].meets ?? 0;
-	for (const other of agents) {
-		// One that was reached by the same site, or is free there, shows something
-		// else at this site, and the questions for that tell the two apart.
-		if (other.type !== type || other.site === partner_site) continue;
-		if (link_of(other.node, partner_site).kind === "Free") continue;
-		asked.push(
-			question(
-				[Questions.is_another, other.agent, partner],
-				[other.agent, partner],
-			),
-		);
-	}
-	agents.push({ node, type, site: partner_site, agent: partner });
-	return asked;
 }
 
 // What a site shows
@@ -405,15 +383,13 @@ export function reconstruct_renaming(
 
 /** Whether all that the pattern says is there around this agent. */
 export function is_root_of(
-	{ env }: t,
+	{ env, full_walks }: t,
 	graph: Edges.t,
 	agent: Agent.t,
 	pattern: Pattern.id,
 ): boolean {
 	const { content, roots } = Pattern_env.get(env, pattern);
-	return (
-		roots?.type === agent.type &&
-		Navigation.follow(agent, graph, Pattern.navigation(content, true)) !==
-			undefined
-	);
+	if (roots?.type !== agent.type) return false;
+	full_walks[pattern] ??= Pattern.navigation(content, true);
+	return Navigation.follow(agent, graph, full_walks[pattern]) !== undefined;
 }

@@ -31,19 +31,19 @@ const found_root = 1;
 // The others say last where to go on if the mixture shows something else.
 
 /** agent, site */
-export const is_free = 2;
+const is_free = 2;
 
 /** agent, site, state */
-export const has_state = 3;
+const has_state = 3;
 
 /** agent, site, partner, its site */
-export const is_bound_to = 4;
+const is_bound_to = 4;
 
 /** agent, site, the partner's site and type, and the partner, which is new */
-export const leads_to = 5;
+const leads_to = 5;
 
 /** agent, another agent */
-export const is_another = 6;
+const is_another = 6;
 
 /** Runs a program from an agent whose site has changed, and its partner there. */
 export function answer(
@@ -139,9 +139,69 @@ export type question = {
 	readonly code: readonly number[];
 	/** The agents that have to be met before. */
 	readonly about: readonly number[];
-	/** The agent to which it leads. */
-	readonly meets?: number;
+	/** The agent to which it leads, or -1. */
+	readonly meets: number;
 };
+
+/** The questions of one program. What is asked twice is one question. */
+export type asked = {
+	readonly questions: Map<string, question>;
+	/** How many agents they meet. */
+	agents: number;
+};
+
+function ask(
+	asked: asked,
+	code: readonly number[],
+	about: readonly number[],
+): question {
+	const text = code.join(" ");
+	const known = asked.questions.get(text);
+	if (known !== undefined) return known;
+	const meets = code[0] === leads_to ? asked.agents++ : -1;
+	const question = { code: meets < 0 ? code : [...code, meets], about, meets };
+	asked.questions.set(text, question);
+	return question;
+}
+
+export const whether_free = (
+	asked: asked,
+	agent: number,
+	site: number,
+): question => ask(asked, [is_free, agent, site], [agent]);
+
+export const whether_in_state = (
+	asked: asked,
+	agent: number,
+	site: number,
+	state: number,
+): question => ask(asked, [has_state, agent, site, state], [agent]);
+
+export const whether_bound_to = (
+	asked: asked,
+	agent: number,
+	site: number,
+	partner: number,
+	partner_site: number,
+): question =>
+	ask(
+		asked,
+		[is_bound_to, agent, site, partner, partner_site],
+		[agent, partner],
+	);
+
+export const whether_another = (asked: asked, a: number, b: number): question =>
+	ask(asked, [is_another, a, b], [a, b]);
+
+/** Meets the partner, if it is of this type and bound by this site. */
+export const who_is_bound = (
+	asked: asked,
+	agent: number,
+	site: number,
+	partner_site: number,
+	partner_type: number,
+): question =>
+	ask(asked, [leads_to, agent, site, partner_site, partner_type], [agent]);
 
 type roots = readonly (readonly [pattern: number, agent: number])[];
 
@@ -214,7 +274,7 @@ function arrange(goals: readonly goal[], first_agents: number): tree {
 			for (const search of chosen) {
 				for (const other of search.open) asking.get(other)?.delete(search);
 				search.open.delete(question);
-				if (question.meets !== undefined) meet(search, question.meets);
+				if (question.meets >= 0) meet(search, question.meets);
 			}
 			const next: tree = { question, roots: [], next: [] };
 			tree.next.push(next);
