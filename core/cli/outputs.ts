@@ -275,6 +275,7 @@ const snapshot_forms: forms<Data.snapshot> = [
 const flux_map_forms: forms<Fluxmap.t> = [
 	[".json", (value) => JsonUtil.string_of_write(Din.codec, value)],
 	[".dot", Din.print_dot_din],
+	[".html", Din.print_html_din],
 ];
 
 /** Several documents with one name get a file each. */
