@@ -101,8 +101,11 @@ const terminal: Run.terminal = {
 		stderr.write(text);
 	},
 	kind_of: (name) => {
-		const found = fs.statSync(path(name), { throwIfNoEntry: false });
-		return found && (found.isDirectory() ? "directory" : "file");
+		try {
+			return fs.statSync(path(name)).isDirectory() ? "directory" : "file";
+		} catch {
+			return undefined;
+		}
 	},
 	make_directory: (name) =>
 		asking(`${name} can't be made`, () => {
@@ -124,7 +127,7 @@ const terminal: Run.terminal = {
 		new Promise((resolve) => setImmediate(() => resolve(is_interrupted))),
 	show_progress: stderr.isTTY
 		? (line) => {
-				stderr.write(`\r${line.slice(0, stderr.columns - 1)}\x1b[K`);
+				stderr.write(`\r${line.slice(0, (stderr.columns || 80) - 1)}\x1b[K`);
 				has_progress = true;
 			}
 		: undefined,

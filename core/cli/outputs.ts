@@ -156,13 +156,12 @@ export const sink =
 			case "Plot":
 				plot_line(outputs, output.line);
 				return;
-			case "TraceStep":
-				if (outputs.trace !== undefined)
-					add(outputs.trace, Trace_file.step_codec.to_json(output.step));
+			case "TraceSteps":
+				if (outputs.trace !== undefined) add(outputs.trace, output.json);
 				return;
 			case "DeltaActivities":
 				if (outputs.activities !== undefined)
-					add(
+					add_json(
 						outputs.activities,
 						output.changes.map(({ syntactic_rule, before, after }) => [
 							syntactic_rule,
@@ -214,12 +213,15 @@ export const sink =
 		}
 	};
 
-function add(list: list, json: Json.t): void {
+function add(list: list, text: string): void {
 	const { write } = list.channel;
 	if (!list.is_empty) write(",\n");
 	list.is_empty = false;
-	Json.write(write, json);
+	write(text);
 }
+
+const add_json = (list: list, json: Json.t): void =>
+	add(list, Json.to_string(json));
 
 /** The file with this name, which is opened when it is first needed. */
 export function get_desc(
@@ -275,6 +277,7 @@ const snapshot_forms: forms<Data.snapshot> = [
 const flux_map_forms: forms<Fluxmap.t> = [
 	[".json", (value) => JsonUtil.string_of_write(Din.codec, value)],
 	[".dot", Din.print_dot_din],
+	[".html", Din.print_html_din],
 ];
 
 /** Several documents with one name get a file each. */

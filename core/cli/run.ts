@@ -112,7 +112,7 @@ function progress(conf: Configuration.t, counter: Counter.t): string {
 	const done =
 		Counter.time_percentage(counter) ?? Counter.event_percentage(counter);
 	if (done === undefined)
-		return `time ${Nbr.short_text(counter.time, 4)}, ${events}; Ctrl-C ends the run`;
+		return `time ${Nbr.short_text(counter.time, 6)}, ${events}; Ctrl-C ends the run`;
 	const bar = conf.progress_mark.repeat(Math.round(done * conf.progress_size));
 	return `[${bar.padEnd(conf.progress_size)}] ${Math.floor(100 * done)}%, ${events}`;
 }

@@ -49,10 +49,18 @@ export const simulation_info_codec = <profiling>(
 		profiling,
 	);
 
+const time_digits = 13;
+
 const short_time: JsonUtil.codec<number> = {
 	...JsonUtil.float,
-	to_json: (time) => Json.real(Number(time.toPrecision(13))),
+	to_json: (time) => Json.real(Number(time.toPrecision(time_digits))),
 };
+
+/** The same number as the short form of a time, in less time but perhaps more digits. */
+export function time_text(time: number): string {
+	const text = time.toPrecision(time_digits);
+	return text.length > time_digits ? text : `${text}.0`;
+}
 
 // Steps
 
