@@ -158,12 +158,12 @@ export const sink =
 				return;
 			case "TraceStep":
 				if (outputs.trace !== undefined)
-					add(outputs.trace, Trace_file.step_codec.to_json(output.step));
+					Trace_file.write_step(next_item(outputs.trace), output.step);
 				return;
 			case "DeltaActivities":
 				if (outputs.activities !== undefined)
-					add(
-						outputs.activities,
+					Json.write(
+						next_item(outputs.activities),
 						output.changes.map(({ syntactic_rule, before, after }) => [
 							syntactic_rule,
 							...[before, after].map((x) => Nbr.codec.to_json(Nbr.F(x))),
@@ -214,11 +214,12 @@ export const sink =
 		}
 	};
 
-function add(list: list, json: Json.t): void {
+/** Where the next item of the list is written to. */
+function next_item(list: list): Json.sink {
 	const { write } = list.channel;
 	if (!list.is_empty) write(",\n");
 	list.is_empty = false;
-	Json.write(write, json);
+	return write;
 }
 
 /** The file with this name, which is opened when it is first needed. */
