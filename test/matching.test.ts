@@ -1,9 +1,5 @@
 import { expect, test } from "vitest";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
-import * as Mods from "../core/dataStructures/mods.ts";
-import * as Renaming from "../core/dataStructures/renaming.ts";
-import type * as Agent from "../core/site_graphs/agent.ts";
-import type * as Contact_map from "../core/site_graphs/contact_map.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
 import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
@@ -11,90 +7,15 @@ import * as Pattern_env from "../core/site_graphs/pattern_env.ts";
 import * as Pattern_pre_env from "../core/site_graphs/pattern_pre_env.ts";
 import * as Signature from "../core/site_graphs/signature.ts";
 import { below, signatures } from "./site_graphs.ts";
-
-type end = readonly [agent: number, site: number];
-
-/** By agent, then by site: what a pattern says, if anything. */
-type sketch = {
-	readonly type: number;
-	readonly states: (number | undefined)[];
-	readonly links: (end | "free" | undefined)[];
-}[];
-
-/** Sites that can be bound to each other, as pairs of agent type and site. */
-type bonds = readonly (readonly [end, end])[];
-
-type draw = (bound: number) => number;
-
-const nothing_said = (sigs: Signature.s, type: number): sketch[number] => ({
-	type,
-	states: new Array(Signature.arity(sigs, type)).fill(undefined),
-	links: new Array(Signature.arity(sigs, type)).fill(undefined),
-});
-
-/** A connected pattern; some bonds close a ring, and some lead back to their agent. */
-function random_sketch(draw: draw, sigs: Signature.s, bonds: bonds): sketch {
-	const sketch = [nothing_said(sigs, draw(Signature.size(sigs)))];
-	for (let tries = 3 * draw(5); tries > 0; tries--) {
-		const agent = draw(sketch.length);
-		const { type, links } = sketch[agent];
-		const [from, to] = bonds[draw(bonds.length)];
-		const [here, there] = draw(2) === 0 ? [from, to] : [to, from];
-		if (here[0] !== type || links[here[1]]) continue;
-		let other = draw(sketch.length + 2);
-		if (other >= sketch.length) {
-			if (sketch.length === 4) continue;
-			other = sketch.push(nothing_said(sigs, there[0])) - 1;
-		}
-		const partner = sketch[other];
-		if (partner.type !== there[0] || partner.links[there[1]]) continue;
-		if (other === agent && here[1] === there[1]) continue;
-		links[here[1]] = [other, there[1]];
-		partner.links[there[1]] = [agent, here[1]];
-	}
-	for (const { type, states, links } of sketch)
-		for (let site = 0; site < links.length; site++) {
-			const count = Signature.internal_states_number(type, site, sigs);
-			if (count > 0 && draw(3) === 0) states[site] = draw(count);
-			if (!links[site] && draw(4) === 0) links[site] = "free";
-		}
-	return sketch;
-}
-
-/** No bond and no state is known to be possible beside those of the patterns. */
-const no_contacts = (sigs: Signature.s): Contact_map.t =>
-	sigs.agents.decls.map(([, sites]) =>
-		sites.decls.map(() => ({
-			states: Mods.IntSetMap.Set.empty,
-			partners: Mods.Int2SetMap.Set.empty,
-		})),
-	);
-
-function make(pre_env: Pattern_pre_env.t, sketch: sketch) {
-	const work = Pattern_pre_env.begin_new(pre_env);
-	const nodes: Agent.t[] = [];
-	for (const { type, states, links } of sketch) {
-		const node = Pattern_pre_env.new_node(work, type);
-		nodes.push(node);
-		links.forEach((link, site) => {
-			if (link === "free") Pattern_pre_env.new_free(work, node, site);
-			else if (link !== undefined) {
-				const [other, other_site] = link;
-				if (
-					other < nodes.length - 1 ||
-					(nodes[other] === node && other_site < site)
-				)
-					Pattern_pre_env.new_link(work, node, site, nodes[other], other_site);
-			}
-		});
-		states.forEach((state, site) => {
-			if (state !== undefined)
-				Pattern_pre_env.new_internal_state(work, node, site, state);
-		});
-	}
-	const { renaming, id } = Pattern_pre_env.finish_new(work);
-	return { id, nodes: nodes.map((node) => Renaming.apply(renaming, node.id)) };
-}
+import {
+	type bonds,
+	type draw,
+	type end,
+	make,
+	no_contacts,
+	random_sketch,
+	type sketch,
+} from "./sketches.ts";
 
 /** Every agent on which some placement of the whole sketch puts this node. */
 function brute_force(graph: Edges.t, sketch: sketch, node: number): number[] {
@@ -255,6 +176,7 @@ function random_changes(
 }
 
 const levels = ["No_sharing", "Compatible_patterns", "Max_sharing"] as const;
+type level = (typeof levels)[number];
 
 const models = [
 	["A(x, y)"],
@@ -276,39 +198,116 @@ test("roots kept up change by change are those of a search through the mixture",
 			random_sketch(draw, sigs, bonds),
 		);
 
+		const finish = (pre_env: Pattern_pre_env.t, level: level): Pattern_env.t =>
+			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)).env;
+		const make_all = (pre_env: Pattern_pre_env.t, some = sketches) =>
+			some.map((sketch) => make(pre_env, sketch));
 		const made = levels.map((level) => {
 			const pre_env = Pattern_pre_env.empty(sigs, []);
-			const patterns = sketches.map((sketch) => make(pre_env, sketch));
-			const { env } = Pattern_dag.finalize(pre_env, level, no_contacts(sigs));
-			return { env, patterns };
+			const patterns = make_all(pre_env);
+			return { way: level as string, patterns, env: finish(pre_env, level) };
 		});
 		const text = JsonUtil.string_of_write(Pattern_env.codec, made[2].env);
 		const read = JsonUtil.read_of_string(Pattern_env.codec, text);
-		const watches = [...made.map(({ env }) => env), read].map((env) =>
-			watch(Matching.compile(env)),
-		);
-		// A pattern is looked for as it was drawn last, whichever way it is stored.
-		const [{ env, patterns }] = made;
-		const watched = new Map(
-			patterns.map(({ id, nodes }, i) => [id, { sketch: sketches[i], nodes }]),
-		);
+		made.push({ ...made[2], way: "read from JSON", env: read });
+		// A few patterns first, the others when the mixture is already there.
+		const few = Pattern_pre_env.empty(sigs, []);
+		make_all(few, sketches.slice(0, 10));
+		const more = Pattern_pre_env.of_env(finish(few, "Max_sharing"));
+		const patterns = make_all(more);
+		const env = finish(more, "Compatible_patterns");
+		made.push({ way: "in two steps", patterns, env });
 
+		const watches = made.map(({ env }) => watch(Matching.compile(env)));
+		// Of equal sketches the last one is looked for, whichever way it was stored.
+		const distinct = [
+			...new Map(made[0].patterns.map(({ id }, i) => [id, i])).values(),
+		];
 		const { graph, change } = random_changes(draw, sigs, bonds, watches);
 		for (let step = 0; step < 500; step++) {
 			change();
-			for (const [id, { sketch, nodes }] of watched) {
-				const root = env.dag[id].roots?.nodes[0] ?? 0;
-				const expected = brute_force(graph, sketch, nodes.indexOf(root));
-				for (const [kind, { roots }] of watches.entries())
+			for (const i of distinct) {
+				const searched = new Map<number, number[]>();
+				for (const [kind, { way, env, patterns }] of made.entries()) {
+					const { id, nodes } = patterns[i];
+					const root = nodes.indexOf(env.dag[id].roots?.nodes[0] ?? 0);
+					const expected =
+						searched.get(root) ?? brute_force(graph, sketches[i], root);
+					searched.set(root, expected);
+					const found = watches[kind].roots[id];
 					if (
-						roots[id].size !== expected.length ||
-						!expected.every((agent) => roots[id].has(agent))
+						found.size !== expected.length ||
+						!expected.every((agent) => found.has(agent))
 					)
 						expect(
-							[...roots[id]],
-							`${levels[kind] ?? "read from JSON"}, ${JSON.stringify(sketch)}`,
+							[...found],
+							`${way}, ${JSON.stringify(sketches[i])}`,
 						).toEqual(expected);
+				}
 			}
 		}
+	}
+});
+
+test("counters are followed by the bond that holds their chain", () => {
+	const sigs = signatures("A(c{0 9})", "counter unit(a, b)");
+	const pre_env = Pattern_pre_env.empty(sigs, []);
+	/** The chain of a counter at this value, or of one that is at least there. */
+	const sketch_of = (value: number, exact: boolean): sketch => [
+		{ type: 0, states: [undefined], links: [[1, 0]] },
+		...Array.from({ length: value + 1 }, (_, unit): sketch[number] => ({
+			type: 1,
+			states: [undefined, undefined],
+			links: [
+				[unit, unit === 0 ? 0 : 1],
+				unit < value ? [unit + 2, 0] : exact ? "free" : undefined,
+			],
+		})),
+	];
+	const values = [0, 1, 2, 3, 4];
+	const patterns = [true, false].flatMap((exact) =>
+		values.map((value) => ({
+			value,
+			exact,
+			id: make(pre_env, sketch_of(value, exact)).id,
+		})),
+	);
+	const { env } = Pattern_dag.finalize(
+		pre_env,
+		"Compatible_patterns",
+		no_contacts(sigs),
+	);
+	const { roots, update } = watch(Matching.compile(env));
+
+	const graph = Edges.empty(false);
+	const add = (type: number) => Edges.add_agent(undefined, sigs, type, graph);
+	const [counted, first] = [add(0), add(1)];
+	Edges.add_free(first, 1, graph);
+	Edges.add_link(counted, 0, first, 0, graph);
+	update(graph, true, counted, { links: [0] });
+	let value = 0;
+	for (const up of [true, true, false, true, true, true, false, false]) {
+		const top = Edges.partner(graph, counted, 0);
+		update(graph, false, counted, { links: [0] });
+		Edges.remove_link(counted, 0, top, 0, graph);
+		if (up) {
+			const unit = add(1);
+			Edges.add_link(unit, 1, top, 0, graph);
+			Edges.add_link(counted, 0, unit, 0, graph);
+			value++;
+		} else {
+			const next = Edges.partner(graph, top, 1);
+			Edges.remove_link(top, 1, next, 0, graph);
+			Edges.remove_agent(top, graph);
+			Edges.add_link(counted, 0, next, 0, graph);
+			value--;
+		}
+		update(graph, true, counted, { links: [0] });
+		const holds = patterns.filter(({ id }) => roots[id].has(counted));
+		expect(holds).toEqual(
+			patterns.filter((one) =>
+				one.exact ? value === one.value : value >= one.value,
+			),
+		);
 	}
 });

@@ -32,18 +32,22 @@ export function combination(
  * if an agent would stand for two.
  */
 export function pick(graph: Graph_state.t, program: Rule_program.t): boolean {
-	const { random_state, domain, edges, roots, images } = graph;
 	const { patterns, places } = program;
-	for (let i = 0; i < patterns.length; i++) {
-		const pattern = patterns[i];
-		const root = IntCollection.random(random_state, roots.of_pattern[pattern]);
-		if (
-			root === undefined ||
-			!Matching.reconstruct(domain, edges, pattern, root, images, places[i])
-		)
-			return false;
-	}
+	for (let i = 0; i < patterns.length; i++)
+		if (!pick_one(graph, patterns[i], places[i])) return false;
 	return true;
+}
+
+export function pick_one(
+	{ random_state, domain, edges, roots, images }: Graph_state.t,
+	pattern: Pattern.id,
+	place: number,
+): boolean {
+	const root = IntCollection.random(random_state, roots.of_pattern[pattern]);
+	return (
+		root !== undefined &&
+		Matching.reconstruct(domain, edges, pattern, root, images, place)
+	);
 }
 
 /** Puts the instance with these roots in place, if there is one. */

@@ -28,12 +28,22 @@ export function output(
 }
 
 /** All lines that are due when the clock moves on by `dt`, with the mixture as it is. */
-export function fill(
+export const fill = (
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	dt: number,
-): void {
-	const { counter } = graph;
-	if (Counter.last_point_due(counter, dt) === counter.last_point) return;
-	Counter.fill((time) => output(outputs, graph, time), counter, dt);
+): void =>
+	Counter.fill((time) => output(outputs, graph, time), graph.counter, dt);
+
+/**
+ * The next regular line, for a mixture that will not change any more: otherwise the
+ * plot would not show where the run has led to.
+ */
+export function output_last(outputs: Data.outputs, graph: Graph_state.t): void {
+	const { time, init_time, last_point, plot_period } = graph.counter;
+	if (
+		plot_period.kind === "DT" &&
+		init_time + last_point * plot_period.time <= time
+	)
+		fill(outputs, graph, plot_period.time);
 }

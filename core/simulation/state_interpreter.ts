@@ -5,7 +5,6 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
-import * as Random_state from "../dataStructures/random_state.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
@@ -43,6 +42,8 @@ type flux_map = { readonly file: string; readonly flux: Fluxmap.flux };
 export type t = {
 	/** The earliest comes first. */
 	readonly stopping_times: alarm[];
+	/** The earliest time at which anything but an event may happen. */
+	horizon: number;
 	/** By intervention: whether it may still fire. */
 	readonly perturbations_alive: boolean[];
 	/** By intervention: whether it has fired while the clock stood still. */
@@ -92,6 +93,7 @@ export function empty(
 	});
 	return {
 		stopping_times,
+		horizon: horizon(counter, stopping_times),
 		perturbations_alive: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
 		force_test_perturbations: new Set(),
@@ -101,6 +103,11 @@ export function empty(
 		end: undefined,
 	};
 }
+
+const horizon = (
+	{ max_time = Number.POSITIVE_INFINITY }: Counter.t,
+	alarms: readonly alarm[],
+): number => Math.min(max_time, alarms.at(0)?.time ?? Number.POSITIVE_INFINITY);
 
 /** Alarms at one time go off in the order of their interventions. */
 function insert(alarm: alarm, alarms: alarm[]): void {
@@ -182,64 +189,92 @@ export function one_event(
 	graph: Rule_interpreter.t,
 	state: t,
 ): boolean {
-	const { counter, random_state, activities } = graph;
-	const { max_time = Number.POSITIVE_INFINITY } = counter;
+	const { counter, outdated } = graph;
 	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
-	const activity = Rule_interpreter.activity(graph);
-	const dt =
-		activity === 0
-			? Number.POSITIVE_INFINITY
-			: -Math.log(1 - Random_state.float(random_state, 1)) / activity;
-	const time = counter.time + dt;
-	if (state.stopping_times.length > 0) {
-		const alarm = state.stopping_times[0];
-		if (alarm.time <= time && alarm.time <= max_time)
-			return perturbate_with_backtrack(outputs, graph, state, alarm);
+	Rule_interpreter.draw_time(graph);
+	if (counter.next_time >= state.horizon) {
+		const end = reach_horizon(outputs, settings, graph, state);
+		if (end !== undefined) return end;
 	}
-	if (!(time <= max_time && dt < Number.POSITIVE_INFINITY)) {
-		if (activity === 0 && settings.report_when_stuck)
-			outputs({
-				kind: "Log",
-				text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
-			});
-		if (counter.max_time === undefined) return ends(state, "Deadlock");
-		Plot_line.fill(outputs, graph, max_time - counter.time);
-		counter.time = max_time;
-		return ends(state, "Time_limit");
-	}
-
-	Plot_line.fill(outputs, graph, dt);
-	counter.time = time;
-	Outdated.progress(graph.outdated);
-	const slot = Random_tree.random(random_state, activities);
+	if (counter.next_time >= counter.next_point)
+		Plot_line.fill(outputs, graph, counter.next_time - counter.time);
+	counter.time = counter.next_time;
+	Outdated.progress(outdated);
+	const slot = Random_tree.random(graph.random_state, graph.activities.slots);
 	const rule = slot >> 1;
-	const is_unary = slot % 2 === 1;
-	const outcome = Rule_interpreter.apply_drawn_instance(
-		outputs,
-		graph,
-		rule,
-		is_unary,
-	);
+	const outcome = Rule_interpreter.apply_drawn_instance(outputs, graph, slot);
 	if (outcome !== "Applied") {
-		const cause = null_cause(outcome, is_unary);
-		const failures = Counter.one_null_event(counter, rule, cause);
-		if (failures >= settings.max_null_events)
-			Rule_interpreter.list_instances(graph, rule, is_unary, failures);
-		Rule_interpreter.update_outdated_activities(graph);
+		fail(settings, graph, slot, outcome);
 		return false;
 	}
 	Counter.one_event(counter, rule);
-	Outdated.progress(graph.outdated);
+	Outdated.progress(outdated);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
-	const { syntactic_rule } = graph.model.rules[rule];
-	update_activities(outputs, graph, state, syntactic_rule, activity);
-	if (look_at_due(outputs, graph, state)) return ends(state, "Intervention");
+	if (state.flux_maps.length > 0 || state.with_delta_activities)
+		tell_activities(
+			outputs,
+			graph,
+			state,
+			graph.model.rules[rule].syntactic_rule,
+		);
+	else Rule_interpreter.update_outdated_activities(graph);
+	if (
+		(outdated.interventions.length > 0 ||
+			state.force_test_perturbations.size > 0) &&
+		look_at_due(outputs, graph, state)
+	)
+		return ends(state, "Intervention");
 	return !Counter.check_events(counter) && ends(state, "Event_limit");
+}
+
+/**
+ * What happens instead of an event that would come after the next alarm or the end
+ * of the run. Nothing if the event takes place all the same, at this very time.
+ */
+function reach_horizon(
+	outputs: Data.outputs,
+	settings: settings,
+	graph: Rule_interpreter.t,
+	state: t,
+): boolean | undefined {
+	const { counter } = graph;
+	const { next_time, max_time = Number.POSITIVE_INFINITY } = counter;
+	const [alarm] = state.stopping_times;
+	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
+		return perturbate_with_backtrack(outputs, graph, state, alarm);
+	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY)
+		return undefined;
+	if (Rule_interpreter.activity(graph) === 0 && settings.report_when_stuck)
+		outputs({
+			kind: "Log",
+			text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+		});
+	if (counter.max_time === undefined) {
+		Plot_line.output_last(outputs, graph);
+		return ends(state, "Deadlock");
+	}
+	Plot_line.fill(outputs, graph, max_time - counter.time);
+	counter.time = max_time;
+	return ends(state, "Time_limit");
 }
 
 function ends(state: t, end: end): true {
 	state.end = end;
 	return true;
+}
+
+/** Counts a draw that has come to nothing. */
+function fail(
+	{ max_null_events }: settings,
+	graph: Rule_interpreter.t,
+	slot: number,
+	outcome: Exclude<Rule_interpreter.apply_outcome, "Applied">,
+): void {
+	const cause = null_cause(outcome, slot % 2 === 1);
+	const failures = Counter.one_null_event(graph.counter, slot >> 1, cause);
+	if (failures >= max_null_events)
+		Rule_interpreter.list_instances(graph, slot, failures);
+	Rule_interpreter.update_outdated_activities(graph);
 }
 
 function null_cause(
@@ -251,18 +286,14 @@ function null_cause(
 	return is_unary ? "no_more_unary" : "no_more_binary";
 }
 
-/** Brings the activities up to date, and tells who wants to know what has changed them. */
-function update_activities(
+/** Brings the activities up to date, and notes how the rule `cause` has changed them. */
+function tell_activities(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	{ flux_maps, with_delta_activities }: t,
 	cause: number,
-	activity: number,
 ): void {
-	if (flux_maps.length === 0 && !with_delta_activities) {
-		Rule_interpreter.update_outdated_activities(graph);
-		return;
-	}
+	const activity = Rule_interpreter.activity(graph);
 	const changes: Data.delta_activity[] = [];
 	Rule_interpreter.update_outdated_activities(
 		graph,
@@ -308,6 +339,7 @@ function perturbate_with_backtrack(
 			state.stopping_times,
 		);
 	}
+	state.horizon = horizon(counter, state.stopping_times);
 	return is_stopped && ends(state, "Intervention");
 }
 
@@ -332,8 +364,6 @@ function look_at_due(
 ): boolean {
 	const { force_test_perturbations } = state;
 	const { interventions } = graph.outdated;
-	if (interventions.length === 0 && force_test_perturbations.size === 0)
-		return false;
 	for (const id of force_test_perturbations) Waiting.add(id, interventions);
 	force_test_perturbations.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
@@ -528,7 +558,6 @@ function apply_times(
 	name: string,
 ): void {
 	const origin: Trace.event_kind = { kind: "Intervention", name };
-	const activity = Rule_interpreter.activity(graph);
 	const count = Number(
 		Rule_interpreter.value_alg(graph, Loc.value(times)).value,
 	);
@@ -536,7 +565,7 @@ function apply_times(
 		// Where there is no instance now there is none later on.
 		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
 	if (state.flux_maps.length > 0 || state.with_delta_activities)
-		update_activities(outputs, graph, state, 0, activity);
+		tell_activities(outputs, graph, state, 0);
 }
 
 const output_flux_map = (

@@ -30,6 +30,8 @@ export type t = {
 	readonly first_bond: Int32Array;
 	/** For each node but the root: the place of a node before it, and the site there. */
 	readonly bonds: Int32Array;
+	/** By pattern, as far as it was asked: the walk that checks all of it. */
+	readonly full_walks: (Navigation.t | undefined)[];
 };
 
 export type found = Questions.found;
@@ -58,6 +60,7 @@ export function compile(env: Pattern_env.t): t {
 		nodes,
 		first_bond,
 		bonds: Int32Array.from(bonds),
+		full_walks: [],
 	};
 }
 
@@ -85,9 +88,9 @@ function compile_questions(env: Pattern_env.t): tables {
 	const code = [0];
 	let most_agents = 2;
 	const write = (pattern: Pattern.id, agents: readonly met[]): number => {
-		const tree = questions(env, pattern, agents);
-		most_agents = Math.max(most_agents, tree.agents);
-		return Questions.write_program(code, tree.root);
+		const { goals, met } = goals_from(env, pattern, agents);
+		most_agents = Math.max(most_agents, met);
+		return Questions.write_program(code, goals, agents.length);
 	};
 	const when_free = new Int32Array(sites);
 	const when_in_state: number[][] = Array.from(when_free, () => []);
@@ -133,30 +136,44 @@ function compile_questions(env: Pattern_env.t): tables {
 	};
 }
 
-/** An agent that the questions have met, and its site on the bond that led there. */
+/** An agent that the questions meet, and its site on the bond that leads there. */
 type met = {
 	readonly node: number;
 	readonly type: number;
 	readonly site?: number;
 };
 
-/** All that can be asked once a small pattern is there. */
-function questions(
+/** An agent with its number among all that the questions of a program may meet. */
+type numbered = met & { readonly agent: number };
+
+/** All patterns in use that a small pattern leads to. */
+function goals_from(
 	env: Pattern_env.t,
 	first: Pattern.id,
 	agents: readonly met[],
-): { readonly root: Questions.tree; readonly agents: number } {
-	const root = Questions.tree([]);
-	let most_agents = agents.length;
-	const pending = [{ pattern: first, tree: root, agents }];
+): { readonly goals: readonly Questions.goal[]; readonly met: number } {
+	const goals: Questions.goal[] = [];
+	const asked: Questions.asked = {
+		questions: new Map(),
+		agents: agents.length,
+	};
+	const pending = [
+		{
+			pattern: first,
+			questions: [] as readonly Questions.question[],
+			agents: agents.map((met, agent): numbered => ({ ...met, agent })),
+		},
+	];
 	const seen = new Set<string>();
-	for (const { pattern, tree, agents } of pending) {
+	for (const { pattern, questions, agents } of pending) {
 		const { roots, sons } = Pattern_env.get(env, pattern);
-		for (const root of roots?.nodes ?? [])
-			tree.reports.push([
-				pattern,
-				agents.findIndex(({ node }) => node === root),
-			]);
+		if (roots !== undefined) {
+			const places = agents.filter(({ node }) => roots.nodes.includes(node));
+			goals.push({
+				questions,
+				roots: places.map(({ agent }) => [pattern, agent] as const),
+			});
+		}
 		for (const { nav, dst, inj } of sons) {
 			const nodes = new Map(
 				Renaming.to_list(inj).map(([node, known]) => [known, node]),
@@ -170,64 +187,59 @@ function questions(
 				content.nodes.get(nodes.get(known) ?? 0)?.[site].link ??
 				Pattern.unspecified;
 			const all = [...agents];
-			let next = tree;
-			for (const step of nav) next = ask(next, step, all, link_of);
-			most_agents = Math.max(most_agents, all.length);
-			const renamed = all.map((agent) => ({
-				...agent,
-				node: nodes.get(agent.node) ?? 0,
-			}));
-			pending.push({ pattern: dst, tree: next, agents: renamed });
+			const more = nav.flatMap((step) => ask(asked, step, all, link_of));
+			pending.push({
+				pattern: dst,
+				questions: [...questions, ...more],
+				agents: all.map((agent) => ({
+					...agent,
+					node: nodes.get(agent.node) ?? 0,
+				})),
+			});
 		}
 	}
-	return { root, agents: most_agents };
+	return { goals, met: asked.agents };
 }
 
-/** Asks for one more step, and adds the agent that it leads to. */
+/** The questions for one step. The agent that it leads to joins the others. */
 function ask(
-	tree: Questions.tree,
+	asked: Questions.asked,
 	{ port, arrow }: Navigation.step,
-	agents: met[],
+	agents: numbered[],
 	link_of: (node: number, site: number) => Pattern.link,
-): Questions.tree {
-	const place = ({ source }: Navigation.port): number =>
-		agents.findIndex(({ node }) => node === Navigation.id_of(source));
+): readonly Questions.question[] {
+	const agent_at = ({ source }: Navigation.port): number =>
+		agents.find(({ node }) => node === Navigation.id_of(source))?.agent ?? 0;
 	const { site } = port;
-	const agent = place(port);
+	const agent = agent_at(port);
 	if (arrow.kind === "ToNothing")
-		return Questions.ask(tree, [Questions.is_free, agent, site]);
+		return [Questions.whether_free(asked, agent, site)];
 	if (arrow.kind === "ToInternal")
-		return Questions.ask(tree, [Questions.has_state, agent, site, arrow.state]);
+		return [Questions.whether_in_state(asked, agent, site, arrow.state)];
 	const { source, site: partner_site } = arrow.port;
-	if (source.kind === "Existing")
-		return Questions.ask(tree, [
-			Questions.is_bound_to,
-			agent,
-			site,
-			place(arrow.port),
-			partner_site,
-		]);
+	if (source.kind === "Existing") {
+		const partner = agent_at(arrow.port);
+		return [
+			Questions.whether_bound_to(asked, agent, site, partner, partner_site),
+		];
+	}
 	const { id: node, type } = source.agent;
-	const partner = agents.length;
-	let next = Questions.ask(tree, [
-		Questions.leads_to,
-		agent,
-		site,
-		partner,
-		partner_site,
-		type,
-	]);
-	agents.forEach((other, i) => {
-		if (other.type !== type) return;
-		// The new agent shows at this site what no other agent of the pattern can
-		// show there, if that one was reached by the same site or is free there.
-		const link = link_of(other.node, partner_site);
-		if (link.kind === "Free") return;
-		if (link.kind === "Bound" && other.site === partner_site) return;
-		next = Questions.ask(next, [Questions.is_another, i, partner]);
-	});
-	agents.push({ node, type, site: partner_site });
-	return next;
+	const who = Questions.who_is_bound(asked, agent, site, partner_site, type);
+	// One that was reached by the same site, or is free there, shows something else
+	// at this site, and the questions for that tell the two apart.
+	const alike = agents.filter(
+		(other) =>
+			other.type === type &&
+			other.site !== partner_site &&
+			link_of(other.node, partner_site).kind !== "Free",
+	);
+	agents.push({ node, type, site: partner_site, agent: who.meets });
+	return [
+		who,
+		...alike.map((other) =>
+			Questions.whether_another(asked, other.agent, who.meets),
+		),
+	];
 }
 
 // What a site shows
@@ -371,15 +383,13 @@ export function reconstruct_renaming(
 
 /** Whether all that the pattern says is there around this agent. */
 export function is_root_of(
-	{ env }: t,
+	{ env, full_walks }: t,
 	graph: Edges.t,
 	agent: Agent.t,
 	pattern: Pattern.id,
 ): boolean {
 	const { content, roots } = Pattern_env.get(env, pattern);
-	return (
-		roots?.type === agent.type &&
-		Navigation.follow(agent, graph, Pattern.navigation(content, true)) !==
-			undefined
-	);
+	if (roots?.type !== agent.type) return false;
+	full_walks[pattern] ??= Pattern.navigation(content, true);
+	return Navigation.follow(agent, graph, full_walks[pattern]) !== undefined;
 }

@@ -95,12 +95,12 @@ export function find_root({
 
 /** A node to which no bond leads from the root; nothing where all hang together. */
 export function unreachable(cc: cc): Agent.t | undefined {
-	const reached = new Set([find_root(cc)?.id]);
+	const left = new Map(cc.types);
+	left.delete(find_root(cc)?.id ?? 0);
 	for (const { arrow } of cc.reconstruction_nav)
 		if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh")
-			reached.add(arrow.port.source.agent.id);
-	for (const [type, nodes] of cc.nodes_by_type.entries())
-		for (const id of nodes) if (!reached.has(id)) return { id, type };
+			left.delete(arrow.port.source.agent.id);
+	for (const [id, type] of left) return { id, type };
 	return undefined;
 }
 
@@ -230,11 +230,15 @@ export function are_compatible(
 ): { readonly renaming?: Renaming.t; readonly conflict?: conflict } {
 	const renaming = Renaming.empty();
 	const pairs: [number, number][] = [];
+	const taken = new Set<number>();
 	const join = (x: number, y: number): boolean => {
-		if (Renaming.mem(x, renaming)) return Renaming.apply(renaming, x) === y;
+		const known = Renaming.find(x, renaming);
+		if (known !== -1 || taken.has(y)) return known === y;
 		if (candidates !== undefined) visit(candidates, x, y);
 		pairs.push([x, y]);
-		return Renaming.imperative_add(x, y, renaming);
+		taken.add(y);
+		Renaming.unsafe_imperative_add(x, y, renaming);
+		return true;
 	};
 	join(x, y);
 	for (let next = 0; next < pairs.length; next++) {

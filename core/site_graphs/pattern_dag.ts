@@ -66,7 +66,8 @@ export function finalize(
 		filed: new Map(),
 	};
 	for (const fact of possible_facts(contact_map)) elementary(building, fact);
-	for (const pattern of pre_env.patterns) said_by(building, pattern);
+	for (const pattern of pre_env.patterns)
+		if (pattern.sons === undefined) said_by(building, pattern);
 	if (sharing !== "No_sharing")
 		add_intersections(building, sharing === "Compatible_patterns");
 	const by_weight = pre_env.patterns.toSorted((a, b) => a.weight - b.weight);
@@ -162,8 +163,12 @@ function text_of({ end, shows }: fact): string {
 
 // Patterns between patterns
 
-/** Looking for what patterns have in common ends after this many pairs. */
-const most_pairs = 100_000;
+/**
+ * How many nodes are looked at to find what patterns have in common. It is enough
+ * for thousands of small patterns; beyond that, sharing would cost more than it
+ * saves.
+ */
+const effort = 30_000;
 
 /**
  * Adds the intersections of patterns in use that say at least two of the same
@@ -175,7 +180,7 @@ function add_intersections(building: building, only_compatible: boolean): void {
 	const in_use = pre_env.patterns.filter(
 		({ roots, weight }) => roots !== undefined && weight > 2,
 	);
-	let pairs = 0;
+	let looked_at = 0;
 	for (const pattern of in_use) {
 		const in_common = new Map<entry, number>();
 		for (const id of said_by(building, pattern).distinct) {
@@ -187,7 +192,8 @@ function add_intersections(building: building, only_compatible: boolean): void {
 		}
 		for (const [other, count] of in_common) {
 			if (count < 2 || (pattern.sons && other.sons)) continue;
-			if (++pairs > most_pairs) return;
+			looked_at += pattern.content.nodes.size;
+			if (looked_at > effort) return;
 			for (const common of Pattern_overlap.infs(
 				pre_env.sigs,
 				pattern.content,
@@ -212,7 +218,10 @@ function file(building: building, pattern: entry): void {
 	rarest?.push(pattern);
 }
 
-/** The filed patterns that may lie within this one, the largest first. */
+/** How many parts of a pattern are tried before it is reached without them. */
+const most_parts = 50;
+
+/** The largest of the filed patterns that may lie within this one. */
 function smaller(building: building, pattern: entry): readonly entry[] {
 	const { distinct } = said_by(building, pattern);
 	return [...distinct]
@@ -222,7 +231,8 @@ function smaller(building: building, pattern: entry): readonly entry[] {
 				other.weight < pattern.weight &&
 				[...said_by(building, other).distinct].every((id) => distinct.has(id)),
 		)
-		.sort((a, b) => b.weight - a.weight);
+		.sort((a, b) => b.weight - a.weight)
+		.slice(0, most_parts);
 }
 
 // The graph

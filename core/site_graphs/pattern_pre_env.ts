@@ -199,6 +199,8 @@ export type finished = {
 export const finish_new = (work: work, origin?: Operator.rev_dep): finished =>
 	raw_finish_new(work, true, origin);
 
+const no_nodes: readonly number[] = [];
+
 /** A pattern that is not `toplevel` only helps to find others. */
 export function raw_finish_new(
 	work: work,
@@ -208,7 +210,9 @@ export function raw_finish_new(
 	check_dangling(work);
 	const { pre_env, used, nodes } = work;
 	const candidate = Pattern.create(
-		pre_env.id_by_type.map((ids, type) => ids.slice(0, used[type])),
+		pre_env.id_by_type.map((ids, type) =>
+			used[type] === 0 ? no_nodes : ids.slice(0, used[type]),
+		),
 		nodes,
 	);
 	const apart = Pattern.unreachable(candidate);

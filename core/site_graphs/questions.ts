@@ -31,19 +31,19 @@ const found_root = 1;
 // The others say last where to go on if the mixture shows something else.
 
 /** agent, site */
-export const is_free = 2;
+const is_free = 2;
 
 /** agent, site, state */
-export const has_state = 3;
+const has_state = 3;
 
 /** agent, site, partner, its site */
-export const is_bound_to = 4;
+const is_bound_to = 4;
 
-/** agent, site, partner, which is new, its site, its type */
-export const leads_to = 5;
+/** agent, site, the partner's site and type, and the partner, which is new */
+const leads_to = 5;
 
 /** agent, another agent */
-export const is_another = 6;
+const is_another = 6;
 
 /** Runs a program from an agent whose site has changed, and its partner there. */
 export function answer(
@@ -91,10 +91,10 @@ export function answer(
 				const partner = Edges.partner(graph, id, site);
 				if (
 					partner >= 0 &&
-					Edges.partner_site(graph, id, site) === code[at + 4] &&
-					Edges.sort(graph, partner) === code[at + 5]
+					Edges.partner_site(graph, id, site) === code[at + 3] &&
+					Edges.sort(graph, partner) === code[at + 4]
 				) {
-					met[code[at + 3]] = partner;
+					met[code[at + 5]] = partner;
 					at += 7;
 				} else at = code[at + 6];
 				break;
@@ -134,56 +134,185 @@ export function report(found: found, pattern: number, root: number): void {
 
 // Making programs
 
-/** An instruction without the place where to go on, and what follows if it holds. */
-export type tree = {
-	readonly question: readonly number[];
-	readonly reports: (readonly [pattern: number, agent: number])[];
-	readonly next: tree[];
+export type question = {
+	/** The instruction without the place where to go on. */
+	readonly code: readonly number[];
+	/** The agents that have to be met before. */
+	readonly about: readonly number[];
+	/** The agent to which it leads, or -1. */
+	readonly meets: number;
 };
 
-export const tree = (question: readonly number[]): tree => ({
-	question,
-	reports: [],
-	next: [],
-});
+/** The questions of one program. What is asked twice is one question. */
+export type asked = {
+	readonly questions: Map<string, question>;
+	/** How many agents they meet. */
+	agents: number;
+};
 
-/** The tree that follows if the question, too, is answered with yes. */
-export function ask({ next }: tree, question: readonly number[]): tree {
-	const same = next.find((known) =>
-		question.every((part, i) => part === known.question[i]),
+function ask(
+	asked: asked,
+	code: readonly number[],
+	about: readonly number[],
+): question {
+	const text = code.join(" ");
+	const known = asked.questions.get(text);
+	if (known !== undefined) return known;
+	const meets = code[0] === leads_to ? asked.agents++ : -1;
+	const question = { code: meets < 0 ? code : [...code, meets], about, meets };
+	asked.questions.set(text, question);
+	return question;
+}
+
+export const whether_free = (
+	asked: asked,
+	agent: number,
+	site: number,
+): question => ask(asked, [is_free, agent, site], [agent]);
+
+export const whether_in_state = (
+	asked: asked,
+	agent: number,
+	site: number,
+	state: number,
+): question => ask(asked, [has_state, agent, site, state], [agent]);
+
+export const whether_bound_to = (
+	asked: asked,
+	agent: number,
+	site: number,
+	partner: number,
+	partner_site: number,
+): question =>
+	ask(
+		asked,
+		[is_bound_to, agent, site, partner, partner_site],
+		[agent, partner],
 	);
-	if (same !== undefined) return same;
-	const new_tree = tree(question);
-	next.push(new_tree);
-	return new_tree;
+
+export const whether_another = (asked: asked, a: number, b: number): question =>
+	ask(asked, [is_another, a, b], [a, b]);
+
+/** Meets the partner, if it is of this type and bound by this site. */
+export const who_is_bound = (
+	asked: asked,
+	agent: number,
+	site: number,
+	partner_site: number,
+	partner_type: number,
+): question =>
+	ask(asked, [leads_to, agent, site, partner_site, partner_type], [agent]);
+
+type roots = readonly (readonly [pattern: number, agent: number])[];
+
+/** Patterns that are there if all questions are answered with yes. */
+export type goal = {
+	readonly questions: readonly question[];
+	readonly roots: roots;
+};
+
+type search = goal & {
+	/** What can be asked now. */
+	readonly open: Set<question>;
+	/** By agent: what can be asked once it is met, if nothing else is missing. */
+	readonly waiting: Map<number, question[]>;
+	readonly met: Set<number>;
+};
+
+const begin = (goal: goal, first_agents: number): search => {
+	const search: search = {
+		...goal,
+		open: new Set(),
+		waiting: new Map(),
+		met: new Set(),
+	};
+	for (const question of goal.questions)
+		for (const agent of question.about) {
+			const others = search.waiting.get(agent);
+			if (others === undefined) search.waiting.set(agent, [question]);
+			else others.push(question);
+		}
+	for (let agent = 0; agent < first_agents; agent++) meet(search, agent);
+	return search;
+};
+
+function meet({ open, waiting, met }: search, agent: number): void {
+	met.add(agent);
+	for (const question of waiting.get(agent) ?? [])
+		if (question.about.every((other) => met.has(other))) open.add(question);
+}
+
+/** What follows after a yes. */
+type tree = { readonly question?: question; roots: roots; next: tree[] };
+
+/**
+ * Arranges the questions so that each is asked for as many goals at once as
+ * possible. Equal questions have to be one object.
+ */
+function arrange(goals: readonly goal[], first_agents: number): tree {
+	const root: tree = { roots: [], next: [] };
+	const pending = [
+		{ tree: root, searches: goals.map((goal) => begin(goal, first_agents)) },
+	];
+	for (const { tree, searches } of pending) {
+		const reached = searches.filter(({ open }) => open.size === 0);
+		tree.roots = reached.flatMap(({ roots }) => roots);
+		const asking = new Map<question, Set<search>>();
+		for (const search of searches)
+			for (const question of search.open) {
+				const others = asking.get(question);
+				if (others === undefined) asking.set(question, new Set([search]));
+				else others.add(search);
+			}
+		for (;;) {
+			let most: readonly [question, Set<search>] | undefined;
+			for (const entry of asking)
+				if (entry[1].size > (most?.[1].size ?? 0)) most = entry;
+			if (most === undefined) break;
+			const [question, chosen] = most;
+			asking.delete(question);
+			for (const search of chosen) {
+				for (const other of search.open) asking.get(other)?.delete(search);
+				search.open.delete(question);
+				if (question.meets >= 0) meet(search, question.meets);
+			}
+			const next: tree = { question, roots: [], next: [] };
+			tree.next.push(next);
+			pending.push({ tree: next, searches: [...chosen] });
+		}
+	}
+	return root;
 }
 
 /** Appends a program to the code and answers where it begins. */
-export function write_program(code: number[], root: tree): number {
-	const begin = code.length;
-	const open: {
+export function write_program(
+	code: number[],
+	goals: readonly goal[],
+	first_agents: number,
+): number {
+	const start = code.length;
+	const path: {
 		readonly tree: tree;
 		done: number;
 		readonly otherwise: number;
 	}[] = [];
 	const enter = (tree: tree): void => {
-		const otherwise = code.length + tree.question.length;
-		if (tree.question.length > 0) code.push(...tree.question, 0);
-		for (const [pattern, agent] of tree.reports)
+		if (tree.question !== undefined) code.push(...tree.question.code, 0);
+		path.push({ tree, done: 0, otherwise: code.length - 1 });
+		for (const [pattern, agent] of tree.roots)
 			code.push(found_root, pattern, agent);
-		open.push({ tree, done: 0, otherwise });
 	};
-	enter(root);
+	enter(arrange(goals, first_agents));
 	for (;;) {
-		const last = open[open.length - 1];
+		const last = path[path.length - 1];
 		if (last.done < last.tree.next.length) {
 			enter(last.tree.next[last.done++]);
 			continue;
 		}
-		open.pop();
-		if (open.length === 0) break;
+		path.pop();
+		if (path.length === 0) break;
 		code[last.otherwise] = code.length;
 	}
 	code.push(stop);
-	return begin;
+	return start;
 }

@@ -53,18 +53,12 @@ export function connected_components_sum_of_am(
 			completed,
 			origin(n),
 		);
-		const changes = Rule_changes.transformations(completed, agents, created);
+		const reading = { written: mixture, completed, agents, created };
+		const changes = Rule_changes.transformations(reading);
 		return {
 			connected_components: patterns,
 			...changes,
-			instantiations: Rule_changes.event(
-				contact_map,
-				mixture,
-				completed,
-				agents,
-				created,
-				changes,
-			),
+			instantiations: Rule_changes.event(contact_map, reading, changes),
 		};
 	});
 }
@@ -104,7 +98,7 @@ function print_alternatives(
 			.filter((text) => text !== "")
 			.join(Pp.comma),
 	);
-	return [`${texts.length} ways to read the mixture:`, ...texts].join(
+	return [`Readings of the mixture: ${texts.length}`, ...texts].join(
 		Pp.line_break,
 	);
 }

@@ -15,6 +15,20 @@ import type * as Transformation from "./transformation.ts";
 
 export type matched = Extract<Matching_agent.t, { readonly kind: "Existing" }>;
 
+/** One way to read a rule. */
+export type reading = {
+	/** What the rule finds, as it stands in the model. */
+	readonly written: LDuvov.rule_mixture;
+	/**
+	 * The same without open bonds: the partners that were not written stand behind
+	 * the others.
+	 */
+	readonly completed: LDuvov.rule_mixture;
+	/** The nodes of the patterns for each agent of the completed mixture. */
+	readonly agents: readonly matched[];
+	readonly created: Raw_mixture.t;
+};
+
 type site = Instantiation.site<Matching_agent.t>;
 type transformation = Transformation.t<Matching_agent.t>;
 
@@ -22,7 +36,7 @@ type transformation = Transformation.t<Matching_agent.t>;
 type half_bonds = Map<number, Loc.annoted<site>>;
 
 /** The first end of the bond when the second one is met. */
-function other_end(
+function first_end(
 	halves: half_bonds,
 	bond: number,
 	end: Loc.annoted<site>,
@@ -47,24 +61,19 @@ export type transformations = {
 	readonly inserted: readonly transformation[];
 };
 
-const created_agent = (
-	{ type }: Raw_mixture.agent,
-	id: number,
-): Matching_agent.t => ({ kind: "Fresh", type, id });
-
-/**
- * The mixture leaves no bond open, and `agents` names its agents. An agent goes
- * after all that its sites show, and comes before it.
- */
-export function transformations(
-	mixture: LDuvov.rule_mixture,
-	agents: readonly matched[],
-	created: Raw_mixture.t,
-): transformations {
+/** An agent goes after all that its sites show, and comes before it. */
+export function transformations({
+	completed,
+	agents,
+	created,
+}: reading): transformations {
+	const new_agents = created.map(
+		({ type }, id): Matching_agent.t => ({ kind: "Fresh", type, id }),
+	);
 	const removed: transformation[] = [];
-	const inserted: transformation[] = created.map((agent, id) => ({
+	const inserted: transformation[] = new_agents.map((agent) => ({
 		kind: "Agent",
-		agent: created_agent(agent, id),
+		agent,
 	}));
 	const broken: half_bonds = new Map();
 	const made: half_bonds = new Map();
@@ -76,8 +85,9 @@ export function transformations(
 		const [site] = end;
 		if (switching.kind === "Freed") inserted.push({ kind: "Freed", site });
 		if (switching.kind !== "Linked") return;
-		const partner = other_end(made, switching.bond, end);
-		if (partner !== undefined) inserted.push({ kind: "Linked", site, partner });
+		const first = first_end(made, switching.bond, end);
+		if (first !== undefined)
+			inserted.push({ kind: "Linked", site: first, partner: site });
 	};
 	const define_full_transformation = (
 		end: Loc.annoted<site>,
@@ -87,18 +97,17 @@ export function transformations(
 		if (switching.kind === "Maintained") return;
 		const [site] = end;
 		if (link.kind === "Bond") {
-			const partner = other_end(broken, link.bond, end);
-			if (partner !== undefined)
-				removed.push({ kind: "Linked", site, partner });
+			const first = first_end(broken, link.bond, end);
+			if (first !== undefined)
+				removed.push({ kind: "Linked", site: first, partner: site });
 		} else if (link.kind === "FREE") removed.push({ kind: "Freed", site });
 		else removed.push({ kind: "NegativeWhatEver", site });
 		define_positive_transformation(end, switching);
 	};
 
 	created.forEach(({ sites, internals }, id) => {
-		const agent = created_agent(created[id], id);
 		sites.forEach((bond, number) => {
-			const site = { agent, site: number };
+			const site = { agent: new_agents[id], site: number };
 			const state = internals[number];
 			if (state !== undefined)
 				inserted.push({ kind: "PositiveInternalized", site, state });
@@ -108,10 +117,9 @@ export function transformations(
 			);
 		});
 	});
-	mixture.forEach(({ ra_ports, ra_ints }, place) => {
-		const agent = agents[place];
+	completed.forEach(({ ra_ports, ra_ints }, place) => {
 		ra_ports.forEach(({ link: [link, range], switching }, number) => {
-			const site = { agent, site: number };
+			const site = { agent: agents[place], site: number };
 			const state = ra_ints[number];
 			if (state.kind !== "Any_state" && !is_kept(state))
 				removed.push({ kind: "NegativeInternalized", site });
@@ -120,7 +128,7 @@ export function transformations(
 			define_full_transformation([site, range], link, switching);
 		});
 	});
-	mixture.forEach(({ ra_erased }, place) => {
+	completed.forEach(({ ra_erased }, place) => {
 		if (ra_erased) removed.push({ kind: "Agent", agent: agents[place] });
 	});
 	for (const [bond, [, range]] of [...broken, ...made])
@@ -134,18 +142,15 @@ const is_kept = (state: LDuvov.rule_internal): boolean =>
 // Events
 
 /**
- * `written` is the mixture as it stands in the model, and `completed` the same
- * without open bonds: the partners that were not written stand behind the others.
- * The event tests nothing of them, and what happens to them is a side effect.
+ * The event speaks of what was written: it tests nothing of the other agents, and
+ * what happens to them is a side effect.
  */
 export function event(
 	contact_map: Contact_map.t,
-	written: LDuvov.rule_mixture,
-	completed: LDuvov.rule_mixture,
-	agents: readonly matched[],
-	created: Raw_mixture.t,
+	reading: reading,
 	{ removed, inserted }: transformations,
 ): Instantiation.event<Matching_agent.t> {
+	const { written, completed, agents, created } = reading;
 	const actions = [
 		...inserted.flatMap((one) => action_of_insertion(created, one)),
 		...removed.flatMap((one) =>
@@ -177,7 +182,7 @@ export function event(
 	});
 	// Whoever makes a concrete event turns every list round.
 	return {
-		tests: tests(written, completed, agents).map((tests) => tests.reverse()),
+		tests: tests(reading).map((tests) => tests.reverse()),
 		actions: actions.reverse(),
 		side_effects_src: side_effects_src.reverse(),
 		side_effects_dst: side_effects_dst.reverse(),
@@ -225,11 +230,11 @@ function unnamed_partner(
 }
 
 /** By pattern. */
-function tests(
-	written: LDuvov.rule_mixture,
-	completed: LDuvov.rule_mixture,
-	agents: readonly matched[],
-): Instantiation.test<Matching_agent.t>[][] {
+function tests({
+	written,
+	completed,
+	agents,
+}: reading): Instantiation.test<Matching_agent.t>[][] {
 	const by_pattern: Instantiation.test<Matching_agent.t>[][] = [];
 	const bonds: half_bonds = new Map();
 	written.forEach(({ ra_ports, ra_ints }, place) => {
@@ -249,9 +254,9 @@ function tests(
 					partner: { type: link.agent_type, site: link.site },
 				});
 			else if (link.kind === "Bond") {
-				const partner = other_end(bonds, link.bond, [site, range]);
-				if (partner !== undefined)
-					tests.push({ kind: "BoundToSite", site: partner, partner: site });
+				const first = first_end(bonds, link.bond, [site, range]);
+				if (first !== undefined)
+					tests.push({ kind: "BoundToSite", site: first, partner: site });
 			} else if (completed[place].ra_ports[number].link[0].kind === "FREE")
 				tests.push({ kind: "SiteFree", site });
 		});

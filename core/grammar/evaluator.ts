@@ -1,0 +1,241 @@
+/**
+ * Effects and conditions that are typed while a run is paused. They are compiled
+ * against the running model; what can't be is refused before anything has changed.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Renaming from "../dataStructures/renaming.ts";
+import type * as Data from "../simulation/data.ts";
+import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import * as State_interpreter from "../simulation/state_interpreter.ts";
+import type * as Agent from "../site_graphs/agent.ts";
+import type * as Contact_map from "../site_graphs/contact_map.ts";
+import * as Edges from "../site_graphs/edges.ts";
+import * as Matching from "../site_graphs/matching.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
+import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
+import type * as Signature from "../site_graphs/signature.ts";
+import * as Alg_dependencies from "../terms/alg_dependencies.ts";
+import * as Decompiler from "../terms/decompiler.ts";
+import * as Interventions from "../terms/interventions.ts";
+import type * as Model from "../terms/model.ts";
+import * as Primitives from "../terms/primitives.ts";
+import type * as Transformation from "../terms/transformation.ts";
+import type * as Ast from "./ast.ts";
+import * as Compiled_effects from "./compiled_effects.ts";
+import * as Compiled_rules from "./compiled_rules.ts";
+import * as LDuvov_compiler from "./lDuvov_compiler.ts";
+import type * as Scope from "./scope.ts";
+
+export type settings = {
+	readonly outputs: Data.outputs;
+	readonly sharing: Pattern.sharing_level;
+	readonly syntax_version: Ast.syntax_version;
+};
+
+/** Performs the effects at once. Answers them as compiled, and whether they end the run. */
+export function do_interactive_directives(
+	settings: settings,
+	graph: Rule_interpreter.t,
+	state: State_interpreter.t,
+	effects: readonly Ast.modif_expr[],
+): {
+	readonly effects: readonly Interventions.modification[];
+	readonly is_stopped: boolean;
+} {
+	const { model } = graph;
+	const context = typing(settings, model);
+	const contact_map = model.contact_map.map((sites) => [...sites]);
+	const scope = scope_of(settings, model, contact_map);
+	const translated = effects.map((effect) =>
+		LDuvov_compiler.modif_expr_of_ast(scope, effect),
+	);
+	refuse_new_links(model.contact_map, contact_map);
+	const compiled = Compiled_effects.effects_of_modifs(
+		context,
+		Compiled_effects.find_labelled(model.ast_rules, (label) =>
+			counted_by(model, label),
+		),
+		translated,
+	);
+	keep_instances(
+		settings,
+		graph,
+		context.pre_env,
+		compiled.flatMap(Interventions.extract_connected_components_m),
+	);
+	const is_stopped = State_interpreter.do_modifications(
+		settings.outputs,
+		graph,
+		state,
+		compiled,
+	);
+	return { effects: compiled, is_stopped };
+}
+
+/** The condition, ready to be looked at after every event. */
+export function get_pause_criteria(
+	settings: settings,
+	graph: Rule_interpreter.t,
+	condition: Loc.annoted<Ast.bool_expr>,
+): Primitives.bool_expr {
+	const { model } = graph;
+	const context = typing(settings, model);
+	const compiled = Compiled_rules.compile_bool(
+		context,
+		LDuvov_compiler.bool_expr_of_ast(
+			scope_of(settings, model, undefined),
+			condition,
+		),
+	);
+	if (Alg_dependencies.has_time_equality(model, compiled))
+		throw new ExceptionDefn.Malformed_Decl(
+			"[T] can only be used in inequalities",
+			Loc.range_of(condition),
+		);
+	keep_instances(
+		settings,
+		graph,
+		context.pre_env,
+		Primitives.extract_connected_components(compiled),
+	);
+	return Loc.value(compiled);
+}
+
+// Against the running model
+
+const warn =
+	({ outputs }: settings): Scope.warning =>
+	(range, message) =>
+		outputs({ kind: "Warning", range, message });
+
+const typing = (
+	settings: settings,
+	model: Model.t,
+): Compiled_rules.context => ({
+	pre_env: Pattern_pre_env.of_env(model.domain),
+	contact_map: model.contact_map,
+	warn: warn(settings),
+});
+
+const scope_of = (
+	settings: settings,
+	model: Model.t,
+	contact_map: Contact_map.t | undefined,
+): Scope.t => ({
+	warn: warn(settings),
+	syntax_version: settings.syntax_version,
+	signatures: model.domain.signatures,
+	counters_info: model.counters_info,
+	contact_map,
+	tokens: model.tokens.finder,
+	variables: model.algs.finder,
+});
+
+/** The patterns of the model are ordered by the bonds that it can make. */
+function refuse_new_links(
+	known: Contact_map.t,
+	contact_map: Contact_map.t,
+): void {
+	const is_known = contact_map.every((sites, agent) =>
+		sites.every((entry, site) => entry === known[agent][site]),
+	);
+	if (!is_known)
+		throw new ExceptionDefn.Malformed_Decl(
+			"Creating new link type is forbidden",
+			Loc.dummy,
+		);
+}
+
+function counted_by(
+	{ algs, domain }: Model.t,
+	label: string,
+): ReturnType<Compiled_effects.labelled> {
+	const id = algs.finder.get(label);
+	const definition = id === undefined ? id : algs.decls[id][1][0];
+	return definition?.kind === "Pattern_count"
+		? definition.mix.map((patterns) =>
+				Decompiler.mixture_of_patterns(domain, patterns),
+			)
+		: [];
+}
+
+/** From now on the run keeps the instances of these patterns. */
+function keep_instances(
+	{ sharing }: settings,
+	graph: Rule_interpreter.t,
+	pre_env: Pattern_pre_env.t,
+	patterns: readonly Pattern.id[],
+): void {
+	const { domain, contact_map } = graph.model;
+	const is_kept = (id: Pattern.id) => domain.dag[id]?.roots !== undefined;
+	if (patterns.every(is_kept)) return;
+	const { env } = Pattern_dag.finalize(pre_env, sharing, contact_map);
+	for (const pattern of patterns)
+		Rule_interpreter.incorporate_extra_pattern(env, graph, pattern);
+}
+
+// Patterns within patterns
+
+/** An instance of a pattern of the model. */
+export type embedding = {
+	readonly pattern: Pattern.id;
+	/** The agent under each node. */
+	readonly agents: Renaming.t | undefined;
+};
+
+/** Every instance in a mixture that is made by these changes alone. */
+export function find_all_embeddings(
+	{ domain: env }: Model.t,
+	transformations: readonly Transformation.t<Agent.t>[],
+): readonly embedding[] {
+	const graph = Edges.empty(false);
+	const made: Agent.t[] = [];
+	for (const one of transformations) {
+		if (one.kind === "Agent") made.push(one.agent);
+		apply_concrete_positive_transf(env.signatures, graph, one);
+	}
+	const domain = Matching.compile(env);
+	return env.dag.flatMap((_, pattern) =>
+		made
+			.filter((agent) => Matching.is_root_of(domain, graph, agent, pattern))
+			.map(({ id }) => ({
+				pattern,
+				agents: Matching.reconstruct_renaming(domain, graph, pattern, id),
+			})),
+	);
+}
+
+function apply_concrete_positive_transf(
+	sigs: Signature.s,
+	graph: Edges.t,
+	one: Transformation.t<Agent.t>,
+): void {
+	switch (one.kind) {
+		case "Agent":
+			Edges.add_agent(one.agent.id, sigs, one.agent.type, graph);
+			break;
+		case "Freed":
+			Edges.add_free(one.site.agent.id, one.site.site, graph);
+			break;
+		case "Linked": {
+			const { site, partner } = one;
+			Edges.add_link(
+				site.agent.id,
+				site.site,
+				partner.agent.id,
+				partner.site,
+				graph,
+			);
+			break;
+		}
+		case "PositiveInternalized":
+			Edges.add_internal(one.site.agent.id, one.site.site, one.state, graph);
+			break;
+		default:
+			throw new ExceptionDefn.Internal_Error(
+				"Something is taken away from a mixture that is only being made",
+			);
+	}
+}

@@ -1,0 +1,189 @@
+/**
+ * The model files of a project. Each has a place of its own among them; together
+ * they are read as one model, in the order of their places.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Result_util from "../dataStructures/result_util.ts";
+import * as Ast from "./ast.ts";
+import * as Ast_print from "./ast_print.ts";
+import * as Cst from "./cst.ts";
+import * as Parser4 from "./parser4.ts";
+
+export type catalog_item = { readonly id: string; readonly position: number };
+
+type file = catalog_item & { readonly content: string };
+
+export type t = {
+	/** By name. No two files have one place. */
+	readonly files: Map<string, file>;
+	/** The model, as long as no file has changed since it was read. */
+	parsed: Ast.parsing_compil | undefined;
+	/** Grows with every change. */
+	revision: number;
+};
+
+/** What was asked for, or why it can't be done. */
+export type outcome<Value> = Result_util.outcome<Value, string>;
+
+const done: outcome<undefined> = { kind: "Ok", value: undefined };
+
+const refused = (error: string): outcome<never> => ({ kind: "Error", error });
+
+export const create = (): t => ({
+	files: new Map(),
+	parsed: undefined,
+	revision: 0,
+});
+
+function has_changed(catalog: t): void {
+	catalog.parsed = undefined;
+	catalog.revision++;
+}
+
+// Files
+
+/** A file with this name that is there already gets the new place and content. */
+export function put(
+	position: number,
+	id: string,
+	content: string,
+	catalog: t,
+): outcome<undefined> {
+	if (position < 0)
+		return refused(`No file can have place ${position}: places begin at 0`);
+	for (const other of catalog.files.values())
+		if (other.position === position)
+			return refused(
+				`Place ${position} is not available: file "${other.id}" has it`,
+			);
+	catalog.files.set(id, { id, position, content });
+	has_changed(catalog);
+	return done;
+}
+
+/** Does something with the file of this name. */
+function with_file<Value>(
+	id: string,
+	{ files }: t,
+	use: (file: file) => outcome<Value>,
+): outcome<Value> {
+	const file = files.get(id);
+	return file === undefined
+		? refused(`The project has no file "${id}"`)
+		: use(file);
+}
+
+export const file_move = (
+	position: number,
+	id: string,
+	catalog: t,
+): outcome<undefined> =>
+	with_file(id, catalog, (file) => {
+		catalog.files.delete(id);
+		const moved = put(position, id, file.content, catalog);
+		if (moved.kind === "Error") catalog.files.set(id, file);
+		return moved;
+	});
+
+export const file_patch = (
+	id: string,
+	content: string,
+	catalog: t,
+): outcome<undefined> =>
+	with_file(id, catalog, ({ position }) => {
+		catalog.files.set(id, { id, position, content });
+		has_changed(catalog);
+		return done;
+	});
+
+export const file_delete = (id: string, catalog: t): outcome<undefined> =>
+	with_file(id, catalog, () => {
+		catalog.files.delete(id);
+		has_changed(catalog);
+		return done;
+	});
+
+export const file_get = (
+	id: string,
+	catalog: t,
+): outcome<readonly [content: string, position: number]> =>
+	with_file(id, catalog, ({ content, position }) => ({
+		kind: "Ok",
+		value: [content, position],
+	}));
+
+/** In the order of their places. */
+export const catalog = ({ files }: t): readonly catalog_item[] =>
+	[...files.values()]
+		.map(({ id, position }) => ({ id, position }))
+		.sort((a, b) => a.position - b.position);
+
+export const catalog_item_codec: JsonUtil.codec<catalog_item> =
+	JsonUtil.record<catalog_item>("Incorrect catalog item", {
+		id: JsonUtil.string,
+		position: JsonUtil.int,
+	});
+
+// The whole project
+
+/** Puts one file with this model in the place of all others. */
+export function overwrite(
+	id: string,
+	compil: Ast.parsing_compil,
+	catalog: t,
+): void {
+	const content = Ast_print.print_parsing_compil_duvov(compil);
+	catalog.files.clear();
+	catalog.files.set(id, { id, position: 0, content });
+	has_changed(catalog);
+	catalog.parsed = compil;
+}
+
+/**
+ * The model that the files add up to, or the errors of all of them. Other work may
+ * go first after each file; what it changes is for the next reading.
+ */
+export async function parse(
+	pause: () => Promise<void>,
+	catalog: t,
+): Promise<Result_util.t<Ast.parsing_compil>> {
+	if (catalog.parsed !== undefined) return Result_util.ok(catalog.parsed);
+	const { revision } = catalog;
+	const files = [...catalog.files.values()].sort(
+		(a, b) => b.position - a.position,
+	);
+	let compil = Ast.empty_compil;
+	const errors: Result_util.message[] = [];
+	for (const { id, content } of files) {
+		compil = { ...compil, filenames: [id, ...compil.filenames] };
+		try {
+			const read = Parser4.model(content, id);
+			await pause();
+			compil = Cst.append_to_compil(read.statements, compil);
+			errors.unshift(...read.errors.map(message));
+		} catch (error) {
+			errors.unshift(message(error));
+		}
+	}
+	if (errors.length > 0) return Result_util.error(errors);
+	if (catalog.revision === revision) catalog.parsed = compil;
+	return Result_util.ok(compil);
+}
+
+function message(error: unknown): Result_util.message {
+	const severity = "error";
+	if (ExceptionDefn.is_located(error))
+		return Loc.is_dummy(error.range)
+			? { severity, text: error.message }
+			: { severity, text: error.message, range: error.range };
+	return {
+		severity,
+		text:
+			error instanceof Failure.Invalid_argument
+				? `Runtime error: ${error.message}`
+				: String(error),
+	};
+}

@@ -1,0 +1,193 @@
+/**
+ * Changes a mixture that belongs to no run, one transformation after the other: to
+ * see what a rule makes of some agents, or where a complex holds which patterns.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Agent from "../site_graphs/agent.ts";
+import * as Edges from "../site_graphs/edges.ts";
+import type * as Instantiation from "../site_graphs/instantiation.ts";
+import * as Matching from "../site_graphs/matching.ts";
+import type * as Matching_agent from "../site_graphs/matching_agent.ts";
+import type * as Signature from "../site_graphs/signature.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Transformation from "../terms/transformation.ts";
+
+type concrete = Transformation.t<Agent.t>;
+
+/** Sites that have lost their partner, until the event says what becomes of them. */
+export type side_effects = Instantiation.site<Agent.t>[];
+
+/** Takes away what the transformation names. */
+export function apply_negative_transformation(
+	side_effects: side_effects,
+	transformation: concrete,
+	edges: Edges.t,
+): void {
+	switch (transformation.kind) {
+		case "Agent":
+			Edges.remove_agent(transformation.agent.id, edges);
+			break;
+		case "Freed": {
+			const { agent, site } = transformation.site;
+			Edges.remove_free(agent.id, site, edges);
+			break;
+		}
+		case "Linked": {
+			const { site, partner } = transformation;
+			Edges.remove_link(
+				site.agent.id,
+				site.site,
+				partner.agent.id,
+				partner.site,
+				edges,
+			);
+			break;
+		}
+		case "NegativeWhatEver": {
+			const { agent, site } = transformation.site;
+			const partner = Edges.link_destination(agent.id, site, edges);
+			if (partner !== undefined) {
+				Edges.remove_link(
+					agent.id,
+					site,
+					partner.agent.id,
+					partner.site,
+					edges,
+				);
+				side_effects.push(partner);
+			} else if (Edges.is_free(agent.id, site, edges))
+				Edges.remove_free(agent.id, site, edges);
+			// The bond has been broken from its other end.
+			else settle(side_effects, transformation.site);
+			break;
+		}
+		case "NegativeInternalized": {
+			const { agent, site } = transformation.site;
+			Edges.remove_internal(agent.id, site, edges);
+			break;
+		}
+		case "PositiveInternalized":
+			throw new ExceptionDefn.Internal_Error(
+				"A new state stands among what an event takes away",
+			);
+	}
+}
+
+function settle(
+	side_effects: side_effects,
+	{ agent, site }: Instantiation.site<Agent.t>,
+): void {
+	const place = side_effects.findIndex(
+		(other) => other.site === site && other.agent.id === agent.id,
+	);
+	if (place !== -1) side_effects.splice(place, 1);
+}
+
+/** Brings what the transformation names; an agent gets the number that it has there. */
+export function apply_concrete_positive_transf(
+	sigs: Signature.s,
+	transformation: concrete,
+	edges: Edges.t,
+): void {
+	switch (transformation.kind) {
+		case "Agent": {
+			const { id, type } = transformation.agent;
+			Edges.add_agent(id, sigs, type, edges);
+			break;
+		}
+		case "Freed": {
+			const { agent, site } = transformation.site;
+			Edges.add_free(agent.id, site, edges);
+			break;
+		}
+		case "Linked": {
+			const { site, partner } = transformation;
+			Edges.add_link(
+				site.agent.id,
+				site.site,
+				partner.agent.id,
+				partner.site,
+				edges,
+			);
+			break;
+		}
+		case "PositiveInternalized": {
+			const { agent, site } = transformation.site;
+			Edges.add_internal(agent.id, site, transformation.state, edges);
+			break;
+		}
+		default:
+			throw new ExceptionDefn.Internal_Error(
+				"Something that an event takes away stands among what it brings",
+			);
+	}
+}
+
+/** Applies a rule to the agents that `instance` puts under its left side. */
+export function apply_rule(
+	sigs: Signature.s,
+	rule: Primitives.elementary_rule,
+	instance: Matching_agent.instance,
+	edges: Edges.t,
+): void {
+	const side_effects: side_effects = [];
+	for (const transformation of rule.removed)
+		apply_negative_transformation(
+			side_effects,
+			Transformation.concretize(instance, transformation),
+			edges,
+		);
+	const created = new Map<number, number>();
+	const in_mixture: Matching_agent.instance = (agent) =>
+		agent.kind === "Fresh" ? created.get(agent.id) : instance(agent);
+	for (const transformation of rule.inserted) {
+		if (transformation.kind === "Agent") {
+			const { agent } = transformation;
+			Failure.assert(agent.kind === "Fresh", "A rule creates a new agent");
+			created.set(
+				agent.id,
+				Edges.add_agent(undefined, sigs, agent.type, edges),
+			);
+			continue;
+		}
+		const concrete = Transformation.concretize(in_mixture, transformation);
+		if ("site" in concrete) settle(side_effects, concrete.site);
+		if ("partner" in concrete) settle(side_effects, concrete.partner);
+		apply_concrete_positive_transf(sigs, concrete, edges);
+	}
+	for (const { agent, site } of side_effects)
+		if (Edges.is_agent(agent, edges)) Edges.add_free(agent.id, site, edges);
+}
+
+export type observation = { readonly pattern: number; readonly root: number };
+
+/** The instances that have arisen where these transformations have been applied. */
+export function obs_from_transformations(
+	domain: Matching.t,
+	edges: Edges.t,
+	transformations: readonly concrete[],
+): readonly observation[] {
+	const found = Matching.nothing_found();
+	for (const one of transformations)
+		if (one.kind === "Agent")
+			Matching.observables_from_agent(domain, edges, one.agent.id, found);
+		else {
+			const { agent, site } = one.site;
+			if (one.kind === "PositiveInternalized")
+				Matching.observables_from_internal(
+					domain,
+					edges,
+					agent.id,
+					site,
+					found,
+				);
+			else Matching.observables_from_link(domain, edges, agent.id, site, found);
+		}
+	const instances = new Map<string, observation>();
+	for (let i = 0; i < found.length; i += 2) {
+		const [pattern, root] = found.items.subarray(i, i + 2);
+		instances.set(`${pattern} ${root}`, { pattern, root });
+	}
+	return [...instances.values()];
+}

@@ -1,0 +1,210 @@
+/**
+ * Patterns and the graph in which they are found, as text. Counters are shown by
+ * their values in place of the chains behind them, unless `no_counters` asks to see
+ * the chains.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Operator from "../dataStructures/operator.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Renaming from "../dataStructures/renaming.ts";
+import * as Agent from "./agent.ts";
+import * as Counters_info from "./counters_info.ts";
+import * as Navigation from "./navigation.ts";
+import * as Pattern from "./pattern.ts";
+import * as Pattern_env from "./pattern_env.ts";
+import * as Signature from "./signature.ts";
+
+// Counters
+
+type end = { readonly node: number; readonly site: number };
+
+/**
+ * Follows a chain from the site by which its first agent hangs on the counter.
+ * A chain that does not end free stands for "at least" its value.
+ */
+export function counter_value(
+	sigs: Signature.s,
+	minimum: number,
+	{ nodes }: Pattern.cc,
+	{ node, site }: end,
+): { readonly value: number; readonly ends_free: boolean } {
+	const [before, after] = Signature.get_counter_agent_info(sigs).ports;
+	Failure.assert(site === before, "A chain is followed from its beginning");
+	let value = minimum;
+	for (let next = node; ; value++) {
+		const sites = nodes.get(next);
+		if (sites === undefined)
+			throw new Failure.Failure("The chain of a counter has pending bonds");
+		const { link } = sites[after];
+		if (link.kind !== "Bound")
+			return { value, ends_free: link.kind === "Free" };
+		next = link.node;
+	}
+}
+
+/** The one value that the counter has; its lower bound has to be known. */
+export function counter_value_cc(
+	sigs: Signature.s,
+	{ counter_sig_min }: Counters_info.counter_sig,
+	pattern: Pattern.cc,
+	first: end,
+): number {
+	const minimum = counter_sig_min?.[0];
+	Failure.assert(minimum !== undefined, "The counter has no minimum");
+	const { value, ends_free } = counter_value(sigs, minimum, pattern, first);
+	if (!ends_free)
+		throw new Failure.Failure("The chain of a counter has pending bonds");
+	return value;
+}
+
+// Patterns
+
+type vocabulary = {
+	readonly sigs: Signature.s;
+	readonly counters_info: Counters_info.t;
+};
+
+/** The pattern as model text, on request with the numbers of its nodes. */
+export const print_cc = (
+	no_counters: boolean,
+	vocabulary: vocabulary,
+	pattern: Pattern.cc,
+	with_ids = false,
+): string =>
+	print_agents(vocabulary, pattern, no_counters, {
+		separator: Pp.comma,
+		free: Marks.within(Marks.in_link, Marks.link.free),
+		agent: (agent) => Agent.print(vocabulary.sigs, with_ids, agent),
+		counter: (value, ends_free) =>
+			(ends_free ? Marks.counter.equal : Marks.counter.at_least) + value,
+	});
+
+/** A shorter text, for a pattern that leaves nothing open: free sites are just named. */
+export const print_cc_as_id = (
+	vocabulary: vocabulary,
+	pattern: Pattern.cc,
+): string =>
+	print_agents(vocabulary, pattern, false, {
+		separator: Marks.separator,
+		free: "",
+		agent: (agent) => Agent.print(vocabulary.sigs, false, agent),
+		counter: (value, ends_free) => {
+			if (ends_free) return Marks.counter.equal + value;
+			throw new Failure.Failure("Bonds of a counter should not be open");
+		},
+	});
+
+type texts = {
+	readonly separator: string;
+	readonly free: string;
+	readonly agent: (agent: Agent.t) => string;
+	readonly counter: (value: number, ends_free: boolean) => string;
+};
+
+function print_agents(
+	{ sigs, counters_info }: vocabulary,
+	pattern: Pattern.cc,
+	no_counters: boolean,
+	texts: texts,
+): string {
+	const bonds = new Map<string, number>();
+	const bond = (here: end, there: end): number => {
+		const known = bonds.get(`${there.node} ${there.site}`);
+		if (known !== undefined) return known;
+		bonds.set(`${here.node} ${here.site}`, bonds.size + 1);
+		return bonds.size;
+	};
+	const hidden = (type: number): boolean =>
+		!no_counters && Signature.is_counter_agent(sigs, type);
+
+	const print_counter = (type: number, site: number, first: end): string => {
+		const { counter_sig_name, counter_sig_min, counter_sig_visible } =
+			Counters_info.get_counter_sig(sigs, counters_info, type, site);
+		const minimum = counter_sig_min?.[0] ?? 0;
+		const { value, ends_free } = counter_value(sigs, minimum, pattern, first);
+		if (counter_sig_visible.kind === "From_original_ast")
+			return (
+				counter_sig_name[0] +
+				Marks.within(Marks.in_state, texts.counter(value, ends_free))
+			);
+		// The hidden twin of a counter is there to answer "at most".
+		const { from_sig_name, convert_value } = counter_sig_visible.conversion;
+		const most = Counters_info.translate(convert_value, value);
+		return (
+			from_sig_name[0] +
+			Marks.within(Marks.in_state, Marks.counter.at_most + most)
+		);
+	};
+	const print_site = (agent: Agent.t, site: number): string => {
+		const { link, state } =
+			pattern.nodes.get(agent.id)?.[site] ?? Pattern.any_site;
+		if (link.kind === "Bound" && hidden(Pattern.find_ty(pattern, link.node)))
+			return print_counter(agent.type, site, link);
+		return (
+			(state < 0
+				? Agent.print_site(sigs, agent, site)
+				: Agent.print_internal(sigs, agent, site, state)) +
+			(link.kind === "Free" ? texts.free : "") +
+			(link.kind === "Bound"
+				? Marks.within(
+						Marks.in_link,
+						String(bond({ node: agent.id, site }, link)),
+					)
+				: "")
+		);
+	};
+	return [...pattern.types]
+		.sort(([a], [b]) => a - b)
+		.filter(([, type]) => !hidden(type))
+		.map(([id, type]) => {
+			const agent = { id, type };
+			const sites = (pattern.nodes.get(id) ?? []).flatMap(
+				({ link, state }, site) =>
+					link.kind === "Unspecified" && state < 0
+						? []
+						: [print_site(agent, site)],
+			);
+			return (
+				texts.agent(agent) +
+				Marks.within(Marks.sites, sites.join(texts.separator))
+			);
+		})
+		.join(texts.separator);
+}
+
+// The environment
+
+/** The stored pattern; only its number where there is no environment to ask. */
+export function print(
+	no_counters: boolean,
+	env: Pattern_env.t | undefined,
+	id: Pattern.id,
+	with_id = false,
+): string {
+	if (env === undefined) return String(id);
+	const { signatures: sigs, counters_info } = env;
+	const { content } = Pattern_env.get(env, id);
+	return (
+		(with_id ? Agent.print_id(id) : "") +
+		print_cc(no_counters, { sigs, counters_info }, content, with_id)
+	);
+}
+
+/** Each pattern on a line, followed by the walks that lead on from it. */
+export const print_env = (no_counters: boolean, env: Pattern_env.t): string =>
+	env.dag
+		.map(({ content, roots, deps, sons }, id) => {
+			const readers =
+				roots === undefined
+					? ""
+					: ` <- ${deps.map(Operator.print_rev_dep).join(Pp.comma)}`;
+			const type_of = (node: number) => Pattern.find_ty(content, node);
+			const walks = sons.map(
+				({ nav, dst, inj }) =>
+					`${Pp.line_break}  ${Navigation.print(env.signatures, type_of, nav)}` +
+					` (${Renaming.print(inj)}) -> ${dst}`,
+			);
+			return print(no_counters, env, id, true) + readers + walks.join("");
+		})
+		.join(Pp.line_break);

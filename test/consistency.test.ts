@@ -1,0 +1,182 @@
+import { expect, test } from "vitest";
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
+import * as Loc from "../core/dataStructures/loc.ts";
+import * as Nbr from "../core/dataStructures/nbr.ts";
+import * as Random_tree from "../core/dataStructures/random_tree.ts";
+import * as Instances from "../core/simulation/instances.ts";
+import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Transformations from "../core/simulation/transformations.ts";
+import * as Edges from "../core/site_graphs/edges.ts";
+import * as Matching from "../core/site_graphs/matching.ts";
+import type * as Signature from "../core/site_graphs/signature.ts";
+import * as Species from "../core/site_graphs/species.ts";
+import * as User_graph from "../core/site_graphs/user_graph.ts";
+import { begin, compiled, go_on, type run } from "./run.ts";
+
+/** Models that change their mixture in every way there is. */
+const models = {
+	"agents come and go, and leave their partners free": `
+		%agent: A(x, y, s{u p})
+		%agent: B(x, y)
+		%init: 20 A()
+		%init: 20 B()
+		A(x[.]), B(x[.]) -> A(x[1]), B(x[1]) @ 0.5
+		A(y[.]), B(y[.]) -> A(y[1]), B(y[1]) @ 0.5
+		A(s{u/p}, x[_]) @ 1
+		A(s{p/u}) @ 1
+		A(x[_/.]) @ 0.3
+		A(s{p}, y[#/.]) @ 0.3
+		B()- @ 0.1
+		A(s{p})- @ 0.2
+		A(x[1/.]), B(x[1])- @ 0.1
+		A()+ @ 3
+		A(x[1])+, B(x[1])+ @ 2
+		A(s{u}), B(x[.])+ @ 0.1
+		%plot: |A(x[_], s{p})|`,
+	"chains grow, close and break": `
+		%agent: M(a, b, s{u p})
+		%init: 40 M()
+		M(a[.]), M(b[.]) -> M(a[1]), M(b[1]) @ 0.2 {5}
+		M(a[1]), M(b[1]) -> M(a[.]), M(b[.]) @ 1
+		M(s{u/p}), M(s{u}) @ 0.01 {1 : 2}
+		M(s{p}, a[.]), M(s{u}) -> M(s{u}, a[.]), M(s{u}) @ 0.01 {1 : 1}
+		M(s{p})- @ 0.05
+		M()+ @ 1`,
+	"rates follow variables and tokens": `
+		%agent: A(x{u p})
+		%token: t
+		%var: 'p' |A(x{p})|
+		%var: 'half' 'p' / 2
+		%var: 'late' 'half' > 5 ? |t| : 1
+		%init: 30 A()
+		%init: 5 t
+		A(x{u/p}) @ 1 + 'half'
+		A(x{p/u}) | 1 t @ 'late'
+		| -1 t @ |t|
+		%mod: [E] [mod] 10 = 3 do $UPDATE 'half' 'half' + 1; $ADD 1 A(); repeat [true]`,
+};
+
+/** Compares everything that is kept up event by event with what can be seen anew. */
+function check({ graph }: run): void {
+	const { edges, domain, roots, model, activities } = graph;
+	domain.env.dag.forEach((point, pattern) => {
+		if (point.roots === undefined) return;
+		const { type } = point.roots;
+		const seen: number[] = [];
+		for (let id = 0; id < edges.next_id; id++)
+			if (
+				Edges.sort(edges, id) === type &&
+				Matching.is_root_of(domain, edges, { id, type }, pattern)
+			)
+				seen.push(id);
+		const kept = IntCollection.fold<number[]>(
+			(root, all) => [...all, root],
+			roots.of_pattern[pattern],
+			[],
+		);
+		expect(kept.sort((a, b) => a - b)).toEqual(seen);
+	});
+	model.rules.forEach(({ rate: [rate], unary_rate }, rule) => {
+		const { patterns, places } = graph.rules[rule];
+		const value = (expr: typeof rate): number =>
+			Nbr.to_float(Rule_interpreter.value_alg(graph, expr)) ?? Number.NaN;
+		const instances = patterns.reduce(
+			(product, pattern) => product * roots.of_pattern[pattern].size,
+			1,
+		);
+		expect(Random_tree.find(2 * rule, activities.slots)).toBeCloseTo(
+			instances === 0 ? 0 : instances * value(rate),
+		);
+		if (unary_rate === undefined) return;
+		let within = 0;
+		const images = new Int32Array(places[2]);
+		const far = unary_rate.max_distance && value(unary_rate.max_distance);
+		Instances.for_each(graph, graph.rules[rule], images, () => {
+			if (distance(edges, images, places) <= (far ?? Number.MAX_VALUE))
+				within++;
+		});
+		const activity = Random_tree.find(2 * rule + 1, activities.slots);
+		const expected = within * value(Loc.value(unary_rate.rate));
+		// Pairs that share an agent may be counted where there is no greatest distance.
+		if (far === undefined) expect(activity).toBeGreaterThanOrEqual(expected);
+		else expect(activity).toBeCloseTo(expected);
+	});
+}
+
+/** The number of bonds between the agents of the two patterns. */
+function distance(
+	edges: Edges.t,
+	images: Int32Array,
+	[first, second, end]: Int32Array,
+): number {
+	const reached = new Map<number, number>();
+	for (const id of images.subarray(first, second)) reached.set(id, 0);
+	for (const [id, bonds] of reached) {
+		if (images.subarray(second, end).includes(id)) return bonds;
+		for (let site = 0; site < Edges.arity(edges, id); site++) {
+			const partner = Edges.partner(edges, id, site);
+			if (partner >= 0 && !reached.has(partner))
+				reached.set(partner, bonds + 1);
+		}
+	}
+	return Number.POSITIVE_INFINITY;
+}
+
+test.each(Object.entries(models))("%s", async (_, text) => {
+	const model = await compiled(text);
+	for (const seed of [1, 2, 3]) {
+		const run = await begin(model, { seed, events: 400 });
+		check(run);
+		go_on(run, () => {
+			check(run);
+			return false;
+		});
+		expect(run.graph.counter.events).toBe(400);
+	}
+});
+
+/** The mixture as text: equal for mixtures that only number their agents otherwise. */
+const shown = (sigs: Signature.s, edges: Edges.t): readonly string[] =>
+	Species.build_user_snapshot(false, sigs, edges)
+		.map(([copies, species]) => `${copies} ${User_graph.print_cc(species)}`)
+		.sort();
+
+test("an event does to the mixture what its rule says, one thing after the other", async () => {
+	const model = await compiled(
+		models["agents come and go, and leave their partners free"],
+	);
+	const run = await begin(model, { seed: 4, with_trace: true });
+	const { graph, reported } = run;
+	const { signatures } = graph.model.domain;
+	let before = Edges.copy(graph.edges);
+	const rules = new Set<number>();
+	go_on(run, () => {
+		const last = reported.at(-1);
+		if (last?.kind === "TraceStep" && last.step.kind === "RuleEvent") {
+			const { rule } = last.step;
+			const { places, patterns } = graph.rules[rule];
+			Transformations.apply_rule(
+				signatures,
+				graph.model.rules[rule],
+				(agent) =>
+					agent.kind === "Existing"
+						? graph.images[
+								places[agent.component] +
+									Matching.node_place(
+										graph.domain,
+										patterns[agent.component],
+										agent.agent.id,
+									)
+							]
+						: undefined,
+				before,
+			);
+			expect(shown(signatures, before)).toEqual(shown(signatures, graph.edges));
+			rules.add(rule);
+			reported.length = 0;
+		}
+		before = Edges.copy(graph.edges);
+		return graph.counter.events === 400;
+	});
+	expect(rules.size).toBe(graph.model.rules.length);
+});

@@ -1,0 +1,267 @@
+import { expect, test } from "vitest";
+import * as Loc from "../core/dataStructures/loc.ts";
+import * as Nbr from "../core/dataStructures/nbr.ts";
+import * as Eval from "../core/grammar/eval.ts";
+import * as Counter from "../core/simulation/counter.ts";
+import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as State_interpreter from "../core/simulation/state_interpreter.ts";
+import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
+import * as Pattern_pre_env from "../core/site_graphs/pattern_pre_env.ts";
+import * as User_graph from "../core/site_graphs/user_graph.ts";
+import * as Alg_expr from "../core/terms/alg_expr.ts";
+import * as Primitives from "../core/terms/primitives.ts";
+import { compile } from "./compile.ts";
+import { all, begin, column, compiled, go_on, lines, run } from "./run.ts";
+
+const agents = `%agent: A(x, s{u p q})
+%token: t
+`;
+
+test("expressions keep the kinds of their numbers", async () => {
+	const cases: readonly (readonly [expr: string, value: string])[] = [
+		["7 / 2", "3.5"],
+		["6 / 3", "2"],
+		["6 / 3.", "2."],
+		["2 ^ 10 - 7 [mod] 4", "1021"],
+		["1 / 0", "inf"],
+		["[int] 2.7 + [int] (-2.7)", "0"],
+		["3 [min] 2 + 3 [max] 2", "5"],
+		["[sqrt] 16 + [exp] 0 + [log] 1 + [sin] 0 + [cos] 0 + [tan] 0", "6."],
+		// Counts are multiplied far beyond 32 bits.
+		["|A(), A()| * |A()| * |A()| * |A()|", "2.43e+12"],
+		["|A(s{u})| + |A(s{p})|", "300"],
+		["|t| * 2", "5."],
+		["[E] + [E-]", "0"],
+		["[Tmax]", "3."],
+		["[Emax]", "inf"],
+		["|A()| > 5 && [not] (|t| > 5) ? 1 : 2", "1"],
+		["|A()| < 5 || |t| != 2.5 ? 1 : 2", "2"],
+		["0 / 0 = 0 / 0 && 0 / 0 < 1 ? 1 : 2", "1"],
+	];
+	const text = cases.map(([expr]) => `%plot: ${expr}\n`).join("");
+	const started = await begin(
+		await compiled(`${agents}%init: 300 A()\n%init: 2.5 t\n${text}`),
+		{ until: 3 },
+	);
+	const [, ...values] = all(started, "Plot")[0].line;
+	expect(values.map(Nbr.print)).toEqual(cases.map(([, value]) => value));
+});
+
+test("an expression may nest as deep as it likes", async () => {
+	const { graph } = await begin(await compiled(agents));
+	const one: Loc.annoted<Primitives.alg_expr> = Alg_expr.int(1);
+	for (const is_left of [true, false]) {
+		let sum = one;
+		for (let i = 0; i < 100_000; i++)
+			sum = Loc.annot_with_dummy({
+				kind: "Binary",
+				op: "SUM",
+				left: is_left ? sum : one,
+				right: is_left ? one : sum,
+			});
+		expect(Rule_interpreter.value_alg(graph, sum[0])).toEqual(Nbr.I(100_001));
+	}
+});
+
+test("rates are checked as soon as something can fire", async () => {
+	const rule = `${agents}'r' A(s{u/p}) @ `;
+	for (const rate of ["1 - 2", "0 / 0", "-1 / 0"]) {
+		await expect(run(`${rule}${rate}\n%init: 1 A()`)).rejects.toMatchObject({
+			name: "Malformed_Decl",
+			range: { from: { line: 3, chr: 16 } },
+		});
+		await run(`${rule}${rate}`);
+	}
+	const { graph } = await begin(
+		await compiled(`%agent: A(x)\n%agent: B(x)
+			%init: 50000 A()\n%init: 50000 B()
+			A(x[.]), B(x[.]) -> A(x[1]), B(x[1]) @ 1e-9`),
+	);
+	expect(Rule_interpreter.activity(graph)).toBeCloseTo(2.5);
+});
+
+test("runs end where nothing but failures is left", async () => {
+	// The last agent is drawn against itself, for one complex or for two.
+	for (const rate of ["1", "inf", "1 {1}", "0 {inf}"]) {
+		const pairs = await run(
+			`%agent: A(x, y)\n%init: 5 A()
+			A(x[.]), A(x[.]) -> A(x[1]), A(x[1]) @ ${rate}`,
+		);
+		expect(pairs.state.end).toBe("Deadlock");
+		expect(pairs.graph.counter.events).toBe(rate === "0 {inf}" ? 0 : 2);
+	}
+	// Without anything to wait for, this would never let the clock move.
+	const endless = await run("%agent: A()\nA()+ @ inf");
+	expect(endless.graph.counter.events).toBe(0);
+});
+
+test("limits and plot points", async () => {
+	const text = `${agents}%init: 100 A()\nA(s{u/p}) @ 1\nA(s{p/u}) @ 1
+		%plot: |A()|`;
+	const in_time = await run(text, {
+		start: 10,
+		until: 10.3,
+		period: { kind: "DT", time: 0.1 },
+	});
+	expect(column(in_time, 0)).toEqual([10, 10.1, 10.2, 10.3]);
+	expect(in_time.state.end).toBe("Time_limit");
+
+	const in_events = await run(text, {
+		events: 10,
+		period: { kind: "DE", events: 3 },
+	});
+	expect(in_events.graph.counter.events).toBe(10);
+	expect(lines(in_events)).toHaveLength(4);
+
+	const counter = Counter.create({
+		plot_period: { kind: "DE", events: 3 },
+		nb_rules: 0,
+	});
+	counter.events = 7;
+	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
+});
+
+test("a flux map tells what one event does to the other rules", async () => {
+	const text = `${agents}%init: 100 A()
+		'first' A(s{u/p}) @ 1
+		'second' A(s{p/q}) @ 1
+		%mod: [true] do $DIN "map" [true];`;
+	const [{ file, flux_map }] = all(await recorded(text), "DIN");
+	expect(file).toBe("map");
+	expect(flux_map.din_rules).toEqual(["Interventions", "first", "second"]);
+	expect([...flux_map.din_hits]).toEqual([0, 100, 100]);
+	const fluxes = [...flux_map.din_fluxs].map((flux) => Math.round(flux * 1e6));
+	expect(fluxes).toEqual([0, 0, 0, 0, -1e6, 1e6, 0, 0, -1e6]);
+});
+
+async function recorded(text: string, with_trace = false) {
+	const done = await run(text, { with_trace });
+	State_interpreter.end_of_simulation(
+		(output) => done.reported.push(output),
+		done.graph,
+		done.state,
+	);
+	return done;
+}
+
+test("species and stories are followed from one intervention to another", async () => {
+	const text = `%agent: A(x)\n%agent: B(x, s{u p})\n%init: 5 A()\n%init: 5 B()
+		'bind' A(x[.]), B(x[.]) -> A(x[1]), B(x[1]) @ 1
+		'mark' B(x[_], s{u/p}) @ 1e-6
+		%mod: [true] do $SPECIES_OF A(x[1]), B(x[1]) [true] > "pairs"; $TRACK 'mark' [true];
+		%mod: |A(x[_])| = 3 do $SPECIES_OF A(x[1]), B(x[1]) [false] > "pairs";
+		%mod: |B(s{p})| = 2 do $TRACK 'mark' [false];`;
+	const traced = await recorded(text, true);
+	expect(
+		all(traced, "Species").map(({ file, species }) => [
+			file,
+			User_graph.print_cc(species).replaceAll(/\/\*\d+\*\//g, ""),
+		]),
+	).toEqual(new Array(3).fill(["pairs", "A(x[1]), B(x[1], s{u}[.])"]));
+	const steps = all(traced, "TraceStep").map(({ step }) => step.kind);
+	const count = (kind: string) => steps.filter((one) => one === kind).length;
+	expect(count("InitialState")).toBe(10);
+	expect(count("RuleEvent")).toBe(traced.graph.counter.events);
+	expect(count("Observation")).toBeGreaterThan(0);
+});
+
+test("an alarm goes off at its time, whatever happens then", async () => {
+	const model = (condition: string) => `${agents}%var: 'time' [T]
+		%init: 3 A()\nA(s{u/p}) @ 1
+		%mod: ${condition} do $PRINT ("at " . [T] . " of " . 'time');`;
+	const once = await run(model("alarm 10 'time' = 10"), { until: 35 });
+	expect(all(once, "Print").map((line) => line.file_line_text)).toEqual([
+		"at 10. of 10.",
+	]);
+	await expect(run(model("'time' = 10"), { until: 35 })).rejects.toMatchObject({
+		name: "Malformed_Decl",
+		range: { from: { line: 6 } },
+	});
+	// The next multiple after the start, and a limit that is still part of the run.
+	for (const [start, times] of [
+		[25, [30, 40]],
+		[30, [40]],
+	] as const) {
+		const later = await run(model("alarm 10"), { start, until: 40 });
+		expect(all(later, "Print")).toHaveLength(1);
+		const again = await run(
+			`${agents}%mod: alarm 10 [T] > ${start} do $PRINT ("" . [T]); repeat [true]`,
+			{ start, until: 40 },
+		);
+		expect(all(again, "Print").map((line) => line.file_line_text)).toEqual(
+			times.map((time) => `${time}.`),
+		);
+	}
+});
+
+test("interventions see what those before them have done", async () => {
+	const chain = await run(`${agents}%var: 'n' 0
+		%init: 10 A()\nA(s{u/p}) @ 'n' > 2 ? 1 : 0
+		%mod: 'n' = 2 do $UPDATE 'n' 'n' + 1; $PRINT ("" . 'n');
+		%mod: 'n' = 1 do $UPDATE 'n' 'n' + 1; $PRINT ("" . 'n');
+		%mod: alarm 5 do $UPDATE 'n' 1; $PRINT ("" . 'n');
+		%mod: |A(s{p})| > 4 do $STOP; $PRINT "never";
+		%mod: |A(s{p})| > 4 do $PRINT "never";`);
+	expect(all(chain, "Print").map((line) => line.file_line_text)).toEqual([
+		"1",
+		"2",
+		"3",
+	]);
+	expect(chain.graph.counter.events).toBe(5);
+	expect(chain.state.end).toBe("Intervention");
+});
+
+test("a rule is applied as often as there is something to apply it to", async () => {
+	const forced = await run(`%agent: A(x)\n%init: 7 A()
+		%mod: alarm 1 do $APPLY 10 A(x[.]), A(x[.]) -> A(x[1]), A(x[1]);
+		%mod: alarm 2 do $DEL 10 A(x[_]);`);
+	expect(all(forced, "Warning")).toHaveLength(2);
+	const { snapshot_agents } = Rule_interpreter.snapshot(false, forced.graph);
+	expect(
+		snapshot_agents.map(([copies, species]) => [
+			copies,
+			User_graph.print_cc(species),
+		]),
+	).toEqual([[4, "A(x[.])"]]);
+});
+
+test("patterns that come up later are counted from then on", async () => {
+	const run = await begin(
+		await compiled(`%agent: A(x, s{u p})\n%init: 10 A(x[1]), A(x[1])
+			A(s{u/p}) @ 1\nA(s{p/u}) @ 1`),
+	);
+	const { graph, state } = run;
+	const ask = (text: string) => {
+		const pre_env = Pattern_pre_env.of_env(graph.model.domain);
+		const { scope, model } = compile(`%agent: A(x, s{u p})\n%var: 'n' ${text}`);
+		const { contact_map } = graph.model;
+		const context = { ...scope, contact_map, pre_env, warn: () => {} };
+		const [expr] = Eval.compile_alg(context, model.variables[0][1]);
+		const { env } = Pattern_dag.finalize(pre_env, "Max_sharing", contact_map);
+		for (const pattern of Primitives.extract_connected_components([
+			expr,
+			Loc.dummy,
+		]))
+			Rule_interpreter.incorporate_extra_pattern(env, graph, pattern);
+		return expr;
+	};
+	const both = ask("|A(x[1], s{p}), A(x[1], s{p})|");
+	const mixed = ask("|A(x[1], s{u}), A(x[1], s{p})|");
+	const one = ask("|A(s{p})|");
+	const value = (expr: Primitives.alg_expr) =>
+		Nbr.to_float(Rule_interpreter.value_alg(graph, expr));
+	expect([both, mixed, one].map(value)).toEqual([0, 0, 0]);
+	const kinds = new Set<string>();
+	go_on(run, () => {
+		const [in_both, in_mixed, in_one] = [both, mixed, one].map(value);
+		expect(in_one).toBe((in_both ?? 0) + (in_mixed ?? 0));
+		kinds.add(`${in_both} ${in_mixed}`);
+		return graph.counter.events === 200;
+	});
+	expect(kinds.size).toBeGreaterThan(20);
+	expect(
+		State_interpreter.do_modifications(() => {}, graph, state, [
+			{ kind: "Stop", file: [] },
+		]),
+	).toBe(true);
+});

@@ -1,0 +1,101 @@
+/** Runs of models written in a test. */
+import * as Nbr from "../core/dataStructures/nbr.ts";
+import * as Random_state from "../core/dataStructures/random_state.ts";
+import * as Eval from "../core/grammar/eval.ts";
+import * as Counter from "../core/simulation/counter.ts";
+import type * as Data from "../core/simulation/data.ts";
+import type * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as State_interpreter from "../core/simulation/state_interpreter.ts";
+import { compile } from "./compile.ts";
+
+export type run = {
+	readonly graph: Rule_interpreter.t;
+	readonly state: State_interpreter.t;
+	/** Everything that the run has reported so far. */
+	readonly reported: Data.t[];
+};
+
+export type options = Partial<{
+	readonly seed: number;
+	readonly until: number;
+	readonly events: number;
+	readonly start: number;
+	readonly period: Counter.period;
+	readonly with_trace: boolean;
+	readonly with_delta_activities: boolean;
+}>;
+
+export const compiled = (text: string, start_time = 0) =>
+	Eval.compile({ start_time }, compile(text));
+
+/** The run at its first instant. */
+export async function begin(
+	compiled: Eval.compiled,
+	{
+		seed = 1,
+		until: max_time,
+		events: max_event,
+		start: init_t = 0,
+		period: plot_period = { kind: "DT", time: 1 },
+		with_trace,
+		with_delta_activities,
+	}: options = {},
+): Promise<run> {
+	const counter = Counter.create({
+		init_t,
+		max_time,
+		max_event,
+		plot_period,
+		nb_rules: compiled.model.rules.length,
+	});
+	const reported: Data.t[] = [];
+	const { graph, state } = await Eval.build_initial_state(
+		{
+			pause: async () => {},
+			outputs: (output) => reported.push(output),
+		},
+		compiled,
+		counter,
+		Random_state.make(seed),
+		{ with_trace, with_delta_activities },
+	);
+	return { graph, state, reported };
+}
+
+/** Goes on until the run ends by itself, at a limit, or when `is_enough` says so. */
+export function go_on(
+	{ graph, state, reported }: run,
+	is_enough: () => boolean = () => false,
+): void {
+	const outputs = (output: Data.t) => reported.push(output);
+	const settings = State_interpreter.default_settings;
+	do {
+		if (State_interpreter.one_event(outputs, settings, graph, state)) return;
+	} while (!is_enough());
+}
+
+export async function run(text: string, options: options = {}): Promise<run> {
+	const started = await begin(await compiled(text, options.start), options);
+	go_on(started);
+	return started;
+}
+
+/** Everything reported of one kind. */
+export const all = <kind extends Data.t["kind"]>(
+	{ reported }: run,
+	kind: kind,
+): Extract<Data.t, { readonly kind: kind }>[] =>
+	reported.filter(
+		(output): output is Extract<Data.t, { readonly kind: kind }> =>
+			output.kind === kind,
+	);
+
+/** The plot, line by line: the time, then the observables. */
+export const lines = (run: run): number[][] =>
+	all(run, "Plot").map(({ line }) =>
+		line.map((value) => Nbr.to_float(value) ?? Number.NaN),
+	);
+
+/** One column of the plot; 0 is the time. */
+export const column = (run: run, place: number): number[] =>
+	lines(run).map((line) => line[place]);

@@ -1,0 +1,149 @@
+import { expect, test } from "vitest";
+import * as ExceptionDefn from "../core/dataStructures/exceptionDefn.ts";
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
+import * as Evaluator from "../core/grammar/evaluator.ts";
+import * as Parser4 from "../core/grammar/parser4.ts";
+import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Edges from "../core/site_graphs/edges.ts";
+import * as Pattern_env from "../core/site_graphs/pattern_env.ts";
+import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
+import * as Transformation from "../core/terms/transformation.ts";
+import * as Models from "./models.ts";
+import { all, begin, compiled, go_on, type options, type run } from "./run.ts";
+
+const start = async (model: string, options?: options): Promise<run> =>
+	begin(await compiled(model), options);
+
+const settings = ({ reported }: run): Evaluator.settings => ({
+	outputs: (output) => reported.push(output),
+	sharing: "Compatible_patterns",
+	syntax_version: "V4",
+});
+
+const type = (run: run, effects: string) =>
+	Evaluator.do_interactive_directives(
+		settings(run),
+		run.graph,
+		run.state,
+		Parser4.standalone_effect_list(effects),
+	);
+
+const condition = (run: run, text: string) =>
+	Evaluator.get_pause_criteria(
+		settings(run),
+		run.graph,
+		Parser4.standalone_bool_expr(text),
+	);
+
+/** Whether the typed condition holds now. */
+const holds = (run: run, text: string): boolean =>
+	Rule_interpreter.value_bool(run.graph, condition(run, text));
+
+test("typed effects happen at once, with patterns that the model has never seen", async () => {
+	const cases = [
+		[Models.binding, "$ADD 5 A(x[1]), B(x[1])", "'AB' = 5 && |A()| = 105"],
+		[
+			Models.binding,
+			"$DEL 40 B(x[.]); $ADD 1 A()",
+			"|B()| = 60 && |A()| = 101",
+		],
+		[
+			Models.binding,
+			"$APPLY 3 A(x[./1]), B(x[./1])",
+			"'AB' = 3 && |B(x[_])| = 3",
+		],
+		[Models.binding, "$UPDATE 'AB' 2 + |B(x[.])|", "'AB' = 102"],
+		[Models.tokens, "atp <- 3", "|atp| = 3"],
+		[Models.tokens, "$ADD 2 P(x{p}); atp <- |atp| + |P(x{p})|", "|atp| = 32"],
+		[
+			Models.counters,
+			"$APPLY 2 M(c{=0}) -> M(c{+=1})",
+			"|M(c{=1})| = 2 && |M(c{<=0})| = 18",
+		],
+	];
+	for (const [model, effects, expected] of cases) {
+		const run = await start(model);
+		type(run, effects);
+		expect(holds(run, expected), effects).toBe(true);
+	}
+});
+
+test("a removed agent leaves nothing of its counters behind", async () => {
+	for (const removal of ["$DEL 20 M()", "$DEL 20 M(c{>=1})"]) {
+		const run = await start(Models.counters);
+		go_on(run, () => holds(run, "|M(c{=0})| = 0"));
+		type(run, `${removal}; $SNAPSHOT`);
+		const [{ snapshot }] = all(run, "Snapshot");
+		expect(snapshot.snapshot_agents).toEqual([]);
+		const left = Edges.all_agents_where(() => true, run.graph.edges);
+		expect(IntCollection.is_empty(left)).toBe(true);
+	}
+});
+
+test("an open bond counts once, whoever the partner is", async () => {
+	const run = await start(`%agent: A(x)
+%agent: B(x)
+%agent: C(x)
+%init: 3 A(x[1]), B(x[1])
+%init: 2 A(x[1]), C(x[1])
+%init: 4 A()
+`);
+	expect(holds(run, "|A(x[_])| = 5 && |A(x[x.C])| = 2 && |A(x[.])| = 4")).toBe(
+		true,
+	);
+});
+
+test("a run pauses right after the event that makes the condition true", async () => {
+	const run = await start(Models.binding, { until: 100 });
+	const enough = condition(run, "|B(x[x.A])| > 5 || [T] > 50");
+	go_on(run, () => Rule_interpreter.value_bool(run.graph, enough));
+	expect(holds(run, "'AB' = 6")).toBe(true);
+});
+
+test("what can't be typed is refused, and the run stays as it was", async () => {
+	const run = await start(Models.binding);
+	const refuse = (
+		message: string | RegExp,
+		wrong: string,
+		f: () => unknown,
+	) => {
+		const count = run.reported.length;
+		expect(f, wrong).toThrow(ExceptionDefn.Malformed_Decl);
+		expect(f, wrong).toThrow(message);
+		expect(run.reported).toHaveLength(count);
+	};
+	for (const [effects, message] of [
+		["$ADD 1 A(x[1]), A(x[1])", "Creating new link type is forbidden"],
+		["$ADD 1 B(); $ADD 1 C()", /"C"/],
+		["$ADD 1 B(); $TRACK 'nobody' [true]", /nobody/],
+	] as const)
+		refuse(message, effects, () => type(run, effects));
+	const moment = "|A(x[.]), B(x[.])| > 0 && [T] = 5";
+	refuse("[T] can only be used in inequalities", moment, () =>
+		condition(run, moment),
+	);
+	expect(holds(run, "|A()| = 100 && |B()| = 100 && [T] < 5")).toBe(true);
+	go_on(run, () => holds(run, "|A(x[1]), B(x[1])| = 2"));
+	expect(holds(run, "|B(x[.])| = 98")).toBe(true);
+});
+
+test("the patterns of a model are found in what a pattern describes", async () => {
+	const { model } = await compiled(Models.catalyst);
+	const bound = model.rules[1].connected_components[0];
+	const { content } = Pattern_env.get(model.domain, bound);
+	const embeddings = Evaluator.find_all_embeddings(
+		model,
+		Transformation.fully_specified_pattern_to_pos(content),
+	);
+	const found = embeddings.map(({ pattern }) =>
+		Dezad_uzizovo.alg_expr(false, model, {
+			kind: "Pattern_count",
+			mix: [[pattern]],
+		}),
+	);
+	expect(found.sort()).toEqual([
+		"|K(s[1]), S(k[1])|",
+		"|K(s[1]), S(k[1], x{u})|",
+	]);
+	expect(Evaluator.find_all_embeddings(model, [])).toEqual([]);
+});
