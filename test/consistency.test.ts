@@ -5,13 +5,14 @@ import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
 import * as Instances from "../core/simulation/instances.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Rule_program from "../core/simulation/rule_program.ts";
 import * as Transformations from "../core/simulation/transformations.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
 import type * as Signature from "../core/site_graphs/signature.ts";
 import * as Species from "../core/site_graphs/species.ts";
 import * as User_graph from "../core/site_graphs/user_graph.ts";
-import { begin, compiled, go_on, type run } from "./run.ts";
+import { begin, compiled, go_on, type run, steps } from "./run.ts";
 
 /** Models that change their mixture in every way there is. */
 const models = {
@@ -151,9 +152,14 @@ test("an event does to the mixture what its rule says, one thing after the other
 	let before = Edges.copy(graph.edges);
 	const rules = new Set<number>();
 	go_on(run, () => {
-		const last = reported.at(-1);
-		if (last?.kind === "TraceStep" && last.step.kind === "RuleEvent") {
-			const { rule } = last.step;
+		const last = steps(run).at(-1);
+		if (last?.kind === "RuleEvent") {
+			const { rule, event } = last;
+			const { tests, actions } = Rule_program.concrete_event(
+				graph.rules[rule],
+				graph.images,
+			);
+			expect(event).toMatchObject({ tests, actions });
 			const { places, patterns } = graph.rules[rule];
 			Transformations.apply_rule(
 				signatures,

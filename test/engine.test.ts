@@ -11,7 +11,16 @@ import * as User_graph from "../core/site_graphs/user_graph.ts";
 import * as Alg_expr from "../core/terms/alg_expr.ts";
 import * as Primitives from "../core/terms/primitives.ts";
 import { compile } from "./compile.ts";
-import { all, begin, column, compiled, go_on, lines, run } from "./run.ts";
+import {
+	all,
+	begin,
+	column,
+	compiled,
+	go_on,
+	lines,
+	run,
+	steps,
+} from "./run.ts";
 
 const agents = `%agent: A(x, s{u p q})
 %token: t
@@ -158,8 +167,8 @@ test("species and stories are followed from one intervention to another", async 
 			User_graph.print_cc(species).replaceAll(/\/\*\d+\*\//g, ""),
 		]),
 	).toEqual(new Array(3).fill(["pairs", "A(x[1]), B(x[1], s{u}[.])"]));
-	const steps = all(traced, "TraceStep").map(({ step }) => step.kind);
-	const count = (kind: string) => steps.filter((one) => one === kind).length;
+	const kinds = steps(traced).map(({ kind }) => kind);
+	const count = (kind: string) => kinds.filter((one) => one === kind).length;
 	expect(count("InitialState")).toBe(10);
 	expect(count("RuleEvent")).toBe(traced.graph.counter.events);
 	expect(count("Observation")).toBeGreaterThan(0);

@@ -140,16 +140,9 @@ test.each<Trace.step>([
 	{ kind: "Observation", name: "o", tests, info: info(4e20) },
 	{ kind: "Observation", name: "o", tests: [], info: info(5) },
 	{ kind: "EmptyStep", text: "" },
-])("a step is written in one form and read back: $kind", (step) => {
-	const chunks: string[] = [];
-	Trace_file.write_step((chunk) => chunks.push(chunk), step);
-	const text = chunks.join("");
-	const read = (text: string) =>
-		JsonUtil.read_of_string(Trace_file.step_codec, text);
-	expect(read(text)).toEqual(step);
-	expect(Json.to_string(Json.of_string(text))).toBe(
-		JsonUtil.string_of_write(Trace_file.step_codec, step),
-	);
-	const tree = Trace_file.tree_step_codec;
-	expect(tree.of_json(tree.to_json(step))).toEqual(step);
+])("a step reads back from both its forms: $kind", (step) => {
+	const { step_codec, tree_step_codec } = Trace_file;
+	const text = JsonUtil.string_of_write(step_codec, step);
+	expect(JsonUtil.read_of_string(step_codec, text)).toEqual(step);
+	expect(tree_step_codec.of_json(tree_step_codec.to_json(step))).toEqual(step);
 });

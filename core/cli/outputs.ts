@@ -91,7 +91,7 @@ export function initialize(
 		uuid,
 		plot: { kind: "Waiting", settings: settings.plot },
 		trace: list(settings.trace_file, ({ write }) =>
-			Trace_file.write_head(write, model, uuid),
+			Trace_file.init_trace_file(write, model, uuid),
 		),
 		activities: list(settings.activities_file, ({ write }) =>
 			write(activities_head(model)),
@@ -154,14 +154,13 @@ export const sink =
 			case "Plot":
 				plot_line(outputs, output.line);
 				return;
-			case "TraceStep":
-				if (outputs.trace !== undefined)
-					Trace_file.write_step(next_item(outputs.trace), output.step);
+			case "TraceSteps":
+				if (outputs.trace !== undefined) add(outputs.trace, output.json);
 				return;
 			case "DeltaActivities":
 				if (outputs.activities !== undefined)
-					Json.write(
-						next_item(outputs.activities),
+					add_json(
+						outputs.activities,
 						output.changes.map(({ syntactic_rule, before, after }) => [
 							syntactic_rule,
 							...[before, after].map((x) => Nbr.codec.to_json(Nbr.F(x))),
@@ -212,13 +211,15 @@ export const sink =
 		}
 	};
 
-/** Where the next item of the list is written to. */
-function next_item(list: list): Json.sink {
+function add(list: list, text: string): void {
 	const { write } = list.channel;
 	if (!list.is_empty) write(",\n");
 	list.is_empty = false;
-	return write;
+	write(text);
 }
+
+const add_json = (list: list, json: Json.t): void =>
+	add(list, Json.to_string(json));
 
 /** The file with this name, which is opened when it is first needed. */
 export function get_desc(

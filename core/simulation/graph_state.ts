@@ -26,6 +26,7 @@ import * as Outdated from "./outdated.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
+import * as Trace_text from "./trace_text.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
@@ -71,6 +72,8 @@ export type t = {
 	gained: Matching.found | undefined;
 	/** Agents, each with a site that has lost its partner in the present event. */
 	readonly freed: number[];
+	/** Only in runs that keep a trace. */
+	readonly trace: Trace_text.t | undefined;
 	readonly tracking: Tracking.t;
 	events_to_block: events_to_block | undefined;
 	/** Stays true if an event fails half-way: the state is of no use any more. */
@@ -132,6 +135,7 @@ export function empty(
 		found: Matching.nothing_found(),
 		gained: undefined,
 		freed: [],
+		trace: with_trace ? Trace_text.create() : undefined,
 		tracking: Tracking.create(with_trace),
 		events_to_block: undefined,
 		is_half_changed: false,
@@ -276,6 +280,7 @@ function change_domain(env: Pattern_env.t, graph: t): void {
 	graph.model = { ...model, domain: env };
 	outdated.of_pattern = Outdated.of_patterns(env);
 	programs.clear();
+	graph.trace?.forms.clear();
 	graph.rules = Rule_program.in_one_list(
 		model.rules.map((rule) => Rule_program.compile(graph.domain, rule)),
 	);

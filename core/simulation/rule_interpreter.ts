@@ -41,6 +41,8 @@ export {
 	value_text,
 } from "./graph_state.ts";
 
+export { output_trace } from "./reports.ts";
+
 export type t = Graph_state.t;
 
 /** Whatever is not `Applied` leaves the mixture as it was. */
@@ -61,7 +63,7 @@ function transform_by_a_rule(
 	origin: Trace.event_kind,
 	path?: Paths.t,
 ): apply_outcome {
-	const { freed, gained, tracking } = graph;
+	const { freed, gained } = graph;
 	if (Instances.is_blocked(graph, program)) return "Blocked";
 	// Amounts of tokens are those before the event.
 	const token_changes =
@@ -73,7 +75,7 @@ function transform_by_a_rule(
 	run(graph, program.code, program.first_change);
 	if (token_changes !== undefined) change_tokens(graph, token_changes);
 
-	if (tracking.stories !== undefined || tracking.species.size > 0)
+	if (graph.trace !== undefined || gained !== undefined)
 		Reports.event(outputs, graph, program, origin, path);
 	graph.is_half_changed = false;
 	return "Applied";
@@ -340,14 +342,14 @@ export function apply_drawn_instance(
 		return "No_instance";
 	// Only stories ask which bonds join the two patterns.
 	const path =
-		graph.tracking.stories &&
+		graph.trace &&
 		Unary_instances.path(program, graph.edges, graph.images, undefined);
 	return transform_by_a_rule(outputs, graph, program, origin, path);
 }
 
 /** Nobody wants to know what events do, or to refuse them. */
 const is_unobserved = (graph: t): boolean =>
-	graph.tracking.stories === undefined &&
+	graph.trace === undefined &&
 	graph.gained === undefined &&
 	graph.events_to_block === undefined &&
 	graph.listed.size === 0;

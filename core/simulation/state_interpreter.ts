@@ -588,6 +588,7 @@ export function end_of_simulation(
 	state: t,
 ): void {
 	Plot_line.fill(outputs, graph, 0);
+	Rule_interpreter.output_trace(outputs, graph);
 	for (const map of state.flux_maps) {
 		outputs({
 			kind: "Warning",

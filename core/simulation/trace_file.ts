@@ -8,7 +8,6 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Agent from "../site_graphs/agent.ts";
-import type * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Instantiation_codec from "../site_graphs/instantiation_codec.ts";
 import * as Model from "../terms/model.ts";
 import type * as Trace from "./trace.ts";
@@ -50,13 +49,18 @@ export const simulation_info_codec = <profiling>(
 		profiling,
 	);
 
-/** Enough for times; it also takes less room. */
 const time_digits = 13;
 
 const short_time: JsonUtil.codec<number> = {
 	...JsonUtil.float,
 	to_json: (time) => Json.real(Number(time.toPrecision(time_digits))),
 };
+
+/** The same number as the short form of a time, in less time but perhaps more digits. */
+export function time_text(time: number): string {
+	const text = time.toPrecision(time_digits);
+	return text.length > time_digits ? text : `${text}.0`;
+}
 
 // Steps
 
@@ -94,111 +98,6 @@ export const tree_step_codec: JsonUtil.codec<Trace.step> = codec(
 	simulation_info_codec(JsonUtil.unit),
 );
 
-/**
- * What `step_codec` would write. A run may have a million events a second, and their
- * steps are written without anything in between.
- */
-export function write_step(sink: Json.sink, step: Trace.step): void {
-	switch (step.kind) {
-		case "RuleEvent":
-			sink(`[1,${step.rule},${event(step.event)},${info(step.info)}]`);
-			return;
-		case "InterventionEvent": {
-			const name = JSON.stringify(step.name);
-			sink(`[2,${name},${event(step.event)},${info(step.info)}]`);
-			return;
-		}
-		case "InitialState":
-			sink(`[3,${list(action, step.actions)}]`);
-			return;
-		default:
-			JsonUtil.write(step_codec, sink, step);
-	}
-}
-
-function list<T>(text: (item: T) => string, items: readonly T[]): string {
-	if (items.length === 0) return "[]";
-	let all = `[${text(items[0])}`;
-	for (let i = 1; i < items.length; i++) all += `,${text(items[i])}`;
-	return `${all}]`;
-}
-
-const info = ({
-	story_id,
-	story_time,
-	story_event,
-}: Trace.simulation_info<undefined>): string => {
-	const time = story_time.toPrecision(time_digits);
-	const fraction = time.includes(".") ? "" : ".0";
-	return `[${story_id},${time}${fraction},${story_event},null]`;
-};
-
-const event = (event: Instantiation.event<Agent.t>): string =>
-	`[${list(tests, event.tests)},${list(action, event.actions)},${list(side_effect, event.side_effects_src)},${list(site, event.side_effects_dst)},${tests(event.connectivity_tests)}]`;
-
-const agent = ({ id, type }: Agent.t): string => `[${id},${type}]`;
-
-const site = ({ agent, site }: Instantiation.site<Agent.t>): string =>
-	`[[${agent.id},${agent.type}],${site}]`;
-
-const binding_type = ({ type, site }: Instantiation.binding_type): string =>
-	`[${type},${site}]`;
-
-const tests = (tests: readonly Instantiation.test<Agent.t>[]): string =>
-	list(test, tests);
-
-function test(test: Instantiation.test<Agent.t>): string {
-	switch (test.kind) {
-		case "AgentPresent":
-			return `[0,${agent(test.agent)}]`;
-		case "HasState":
-			return `[1,${site(test.site)},${test.state}]`;
-		case "SiteFree":
-			return `[2,${site(test.site)}]`;
-		case "SiteBound":
-			return `[3,${site(test.site)}]`;
-		case "BoundToType":
-			return `[4,${site(test.site)},${binding_type(test.partner)}]`;
-		case "BoundToSite":
-			return `[5,${site(test.site)},${site(test.partner)}]`;
-	}
-}
-
-function action(action: Instantiation.action<Agent.t>): string {
-	switch (action.kind) {
-		case "CreateAgent":
-			return `[0,${agent(action.agent)},${list(created_site, action.sites)}]`;
-		case "SetState":
-			return `[1,${site(action.site)},${action.state}]`;
-		case "LinkSites":
-			return `[2,${site(action.site)},${site(action.partner)}]`;
-		case "LinkWithFresh":
-			return `[3,${site(action.site)},${site(action.partner)}]`;
-		case "FreeSite":
-			return `[4,${site(action.site)}]`;
-		case "RemoveAgent":
-			return `[5,${agent(action.agent)}]`;
-	}
-}
-
-const created_site = ([site, state]: Instantiation.created_site): string =>
-	`[${site},${state ?? null}]`;
-
-function side_effect([at, bond]: Instantiation.side_effect<Agent.t>): string {
-	switch (bond.kind) {
-		case "AnyLink":
-			return `[${site(at)},[0]]`;
-		case "NoLink":
-			return `[${site(at)},[1]]`;
-		case "SomeLink":
-			return `[${site(at)},[2]]`;
-		case "LinkOfType":
-			return `[${site(at)},[3,${binding_type(bond.partner)}]]`;
-		case "LinkToSite":
-			return `[${site(at)},[4,${site(bond.partner)}]]`;
-	}
-}
-
 // Writing files
 
 /** What the lists in a trace hold, for whoever reads one without this program. */
@@ -223,7 +122,7 @@ export const dictionary: Json.t = Json.object([
 ]);
 
 /** Everything before the first step. The steps follow, with commas between them. */
-export function write_head(
+export function init_trace_file(
 	sink: Json.sink,
 	model: Model.t,
 	uuid?: number,
