@@ -30,12 +30,16 @@ test("a run leaves a plot and tells how it went", async () => {
 test.each([
 	["catalyst.duvov", "no rule can be applied any more. It had 150 events"],
 	["interventions.duvov", "An intervention stopped the run at time 18."],
+	["stopped.duvov", "An intervention stopped the run at time 0."],
 	[
 		"binding.duvov -u event -l 30.9 -i 3 -p 2.5",
 		"its limit of 30 events at time",
 	],
 ])("%s: %s", async (line, outcome) => {
-	const { simulate, screen } = terminal(models);
+	const { simulate, screen } = terminal({
+		...models,
+		"stopped.duvov": `${Models.binding} %mod: 'AB' = 0 do $STOP;`,
+	});
 	expect(await simulate(line)).toBe(0);
 	expect(screen.text).toContain(outcome);
 });
@@ -143,6 +147,18 @@ test("nothing is overwritten unless the user says so", async () => {
 	expect(elsewhere.disk.get("new.tsv")).toMatch(/^time\t\|S\(x\{p\}\)\|\t/);
 	expect(elsewhere.disk.get("inputs.duvov")).toBe("old");
 	expect(elsewhere.disk.has("inputs~0.duvov")).toBe(true);
+});
+
+test("the changes of activities are written where the model wants them", async () => {
+	const { simulate, disk } = terminal({
+		model: `%agent: A(x{u p}) %def: "activities_file" "changes"
+			'flip' A(x{u/p}) @ 2 %init: 2 A(x{u})`,
+	});
+	await simulate("model");
+	expect(JSON.parse(disk.get("changes") ?? "")).toEqual({
+		rules: ["Interventions", "flip"],
+		changes: [[[1, 4, 2]], [[1, 2, 0]]],
+	});
 });
 
 test("a model that plots nothing leaves no plot", async () => {
