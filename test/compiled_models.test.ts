@@ -1,17 +1,16 @@
 import { expect, test } from "vitest";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
-import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import type * as Matching_agent from "../core/site_graphs/matching_agent.ts";
-import * as Pattern_env from "../core/site_graphs/pattern_env.ts";
+import * as Eval from "../core/grammar/eval.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
-import type * as Interventions from "../core/terms/interventions.ts";
 import * as Model from "../core/terms/model.ts";
 import type * as Primitives from "../core/terms/primitives.ts";
-import type * as Transformation from "../core/terms/transformation.ts";
-import { compiled } from "./compiled.ts";
+import { compile } from "./compile.ts";
 import * as models from "./models.ts";
 import { without_ranges } from "./without_ranges.ts";
+
+const compiled = async (text: string): Promise<Model.t> =>
+	(await Eval.compile({}, compile(text))).model;
 
 const effects = `%agent: A(x, y{u p})
 %token: atp
@@ -27,7 +26,7 @@ const effects = `%agent: A(x, y{u p})
 
 const texts = {
 	binding: models.binding,
-	catalyst: models.catalyst.replace("s[_]", "s[.]"),
+	catalyst: models.catalyst,
 	tokens: models.tokens,
 	counters: models.counters,
 	effects,
@@ -43,17 +42,17 @@ const content = ({ algs, observables, interventions, ast_rules }: Model.t) =>
 
 test.each(Object.entries(texts))(
 	"%s: a printed model reads back",
-	(_, text) => {
-		const model = compiled(text);
+	async (_, text) => {
+		const model = await compiled(text);
 		const printed = Dezad_uzizovo.env_duvov(false, model);
-		const copy = compiled(printed);
+		const copy = await compiled(printed);
 		expect(content(copy)).toEqual(content(model));
 		expect(Dezad_uzizovo.env_duvov(false, copy)).toBe(printed);
 	},
 );
 
-test.each(Object.entries(texts))("%s passes through JSON", (_, text) => {
-	const model = compiled(text);
+test.each(Object.entries(texts))("%s passes through JSON", async (_, text) => {
+	const model = await compiled(text);
 	const json = JsonUtil.string_of_write(Model.codec, model);
 	const copy = JsonUtil.read_of_string(Model.codec, json);
 	expect(JsonUtil.string_of_write(Model.codec, copy)).toBe(json);
@@ -68,138 +67,62 @@ test.each(Object.entries(texts))("%s passes through JSON", (_, text) => {
 
 const base = `%agent: K(s)
 %agent: S(k, x{u p})
+%agent: B(x, z)
 %token: atp
+%init: 1 K(s[1]), S(k[1])
+%init: 1 B(x[1]), S(x[1])
+%init: 1 B(z[1]), B(z[1])
 `;
-const matched = compiled(`${base}
-%plot: |K(s[1]), S(k[1], x{u})|
-%plot: |K(s[.])|
-%plot: |S(k[.])|
-`);
-const [complex, free_k, free_s] = matched.observables.map(([expr]) =>
-	expr.kind === "Pattern_count" ? expr.mix[0][0] : -1,
-);
-const [K, S, k, s, x] = [0, 1, 0, 0, 1];
 
-/** The agent of this type in one of the patterns of a rule. */
-const agent = (
-	type: number,
-	pattern: number,
-	component = 0,
-): Matching_agent.t => {
-	const { nodes_by_type } = Pattern_env.get(matched.domain, pattern).content;
-	const [id] = nodes_by_type[type];
-	return { kind: "Existing", agent: { id, type }, component };
-};
-const new_s: Matching_agent.t = { kind: "Fresh", type: S, id: 0 };
-
-type changes = readonly Transformation.t<Matching_agent.t>[];
-const free = (agent: Matching_agent.t, site: number): changes[number] => ({
-	kind: "Freed",
-	site: { agent, site },
-});
-const bind = (
-	a: Matching_agent.t,
-	a_site: number,
-	b: Matching_agent.t,
-	b_site: number,
-): changes[number] => ({
-	kind: "Linked",
-	site: { agent: a, site: a_site },
-	partner: { agent: b, site: b_site },
-});
-const to_p = (agent: Matching_agent.t): changes[number] => ({
-	kind: "PositiveInternalized",
-	site: { agent, site: x },
-	state: 1,
-});
-
-const number = (value: number): Loc.annoted<Primitives.alg_expr> =>
-	Loc.annot_with_dummy({ kind: "Const", value: Nbr.I(value) });
-
-const rule = (
-	connected_components: readonly number[],
-	inserted: changes,
-	removed: changes = [],
-): Primitives.elementary_rule => ({
-	rate: number(7),
-	unary_rate: undefined,
-	connected_components,
-	removed,
-	inserted,
-	delta_tokens: [],
-	syntactic_rule: 0,
-	instantiations: {
-		tests: [],
-		actions: [],
-		side_effects_src: [],
-		side_effects_dst: [],
-		connectivity_tests: [],
-	},
-});
-
-const [bound_k, bound_s] = [agent(K, complex), agent(S, complex)];
-const rules: readonly [string, Primitives.elementary_rule][] = [
-	[
-		"K(s[1/.]), S(k[1/.], x{u/p})",
-		rule([complex], [free(bound_k, s), free(bound_s, k), to_p(bound_s)]),
-	],
-	[
-		"K(s[./1]), S(k[./1]) | 2 atp",
-		{
-			...rule(
-				[free_k, free_s],
-				[bind(agent(K, free_k), s, agent(S, free_s, 1), k)],
-			),
-			delta_tokens: [[number(2), 0]],
-		},
-	],
-	[
-		"K(s[1/.]), S(k[1], x{u})-",
-		rule([complex], [free(bound_k, s)], [{ kind: "Agent", agent: bound_s }]),
-	],
-	[
-		"K(s[./1]), S(k[1], x{p}[.])+",
-		rule(
-			[free_k],
-			[
-				{ kind: "Agent", agent: new_s },
-				bind(agent(K, free_k), s, new_s, k),
-				to_p(new_s),
-			],
-		),
-	],
-	[
-		"K(s[1]), S(k[1], x{u}), K(s[2]), S(k[2], x{u/p})",
-		rule([complex, complex], [to_p(agent(S, complex, 1))]),
-	],
-];
-
-test.each(rules)("%s is printed from its compiled form", (text, rule) => {
-	const printed = Dezad_uzizovo.decompiled_rule(false, true, matched, rule);
-	expect(printed).toBe(`${text} @ 7`);
-	const model = compiled(base + printed);
-	expect(Dezad_uzizovo.env_duvov(false, model)).toContain(printed);
-	const apply: Interventions.modification = {
-		kind: "Iter_rule",
-		times: number(3),
-		rule,
-	};
-	expect(Dezad_uzizovo.modification(false, matched, apply)).toBe(
+test.each([
+	"K(s[1/.]), S(k[1/.], x{u/p})",
+	"K(s[./1]), S(k[./1]) | 2 atp",
+	"K(s[1/.]), S(k[1], x{u})-",
+	"K(s[./1]), S(k[1], x{p}[.])+",
+	"K(s[1]), S(k[1], x{u}), K(s[2]), S(k[2], x{u/p})",
+	"B(x[#/1], z[.]), S(x{#/p}[#/1])",
+])("%s is printed from its compiled form", async (text) => {
+	const model = await compiled(
+		`${base}${text} @ 7\n%mod: [true] do $APPLY 3 ${text}`,
+	);
+	const [rule] = model.rules;
+	expect(Dezad_uzizovo.decompiled_rule(false, true, model, rule)).toBe(
+		`${text} @ 7`,
+	);
+	const [apply] = model.interventions[0].effect;
+	expect(Dezad_uzizovo.modification(false, model, apply)).toBe(
 		`$APPLY 3 ${text}`,
 	);
 });
 
-test("a listing shows the compiled rules behind a model that still reads", () => {
-	const [, [, binding]] = rules;
-	const model = { ...matched, rules: [binding] };
+test("the compiled rules of a model are a model that compiles to the same rules", async () => {
+	const open = `${base}
+B(x[_/.]) @ 1 {2}
+S(x{u/p}[_]), B() @ 1
+S(x{u}[./1]), B(x[1])+ @ 2
+`;
+	for (const text of [...Object.values(texts), open]) {
+		const model = await compiled(text);
+		const copy = await compiled(Dezad_uzizovo.decompiled_env(false, model));
+		const rules = (model: Model.t) =>
+			model.rules.map((rule) =>
+				Dezad_uzizovo.elementary_rule(false, model, {
+					...rule,
+					syntactic_rule: 0,
+				}),
+			);
+		expect(rules(copy)).toEqual(rules(model));
+	}
+});
+
+test("a listing shows the compiled rules behind a model that still reads", async () => {
+	const model = await compiled(`${base}K(s[./1]), S(k[./1]) | 2 atp @ 7`);
+	const [free_k, free_s] = model.rules[0].connected_components;
 	const listing = Dezad_uzizovo.env(false, model);
 	expect(listing).toContain(
-		`// 0: 0: 0 is ${free_k}: K(s[.]), 1 is ${free_s}: S(k[.]) | 2 atp`,
+		`// 0: 1: 0 is ${free_k}: K(s[.]), 1 is ${free_s}: S(k[.]) | 2 atp`,
 	);
-	expect(content(compiled(listing))).toEqual(content(matched));
-	expect(
-		compiled(Dezad_uzizovo.decompiled_env(false, model)).ast_rules.length,
-	).toBe(1);
+	expect(content(await compiled(listing))).toEqual(content(model));
 });
 
 // Variables and names
@@ -211,8 +134,8 @@ const known = {
 	updated_vars: [] as number[],
 };
 
-test("variables are computed before the run with the values that the user gives", () => {
-	const model = compiled(`%agent: A()
+test("variables are computed before the run with the values that the user gives", async () => {
+	const model = await compiled(`%agent: A()
 %var: a 1
 %var: b a + 1
 %var: c b * [Tmax]
@@ -224,7 +147,7 @@ test("variables are computed before the run with the values that the user gives"
 			Dezad_uzizovo.alg_expr(false, model, definition),
 		);
 	const overrides = [5, 2].map(
-		(value) => [0, Loc.value(number(value))] as const,
+		(value) => [0, { kind: "Const", value: Nbr.I(value) }] as const,
 	);
 	expect(definitions(Model.overwrite_vars(overrides, model))).toEqual([
 		...["2", "a + 1", "b * [Tmax]"],
@@ -239,24 +162,20 @@ test("variables are computed before the run with the values that the user gives"
 		...["1", "a + 1", "b * 10."],
 	]);
 	expect(Model.check_if_counter_is_filled_eno(model)).toBeUndefined();
-	expect(() => Model.check_if_counter_is_filled_eno(matched)).toThrow(
+	const endless = await compiled(base);
+	expect(() => Model.check_if_counter_is_filled_eno(endless)).toThrow(
 		"no way for the simulation to stop",
 	);
 });
 
-test("rules are found by their label, and named by it", () => {
-	const model = compiled(`%agent: A(x{u p})
+test("rules are found by their label, and named by it", async () => {
+	const model = await compiled(`%agent: A(x{u p})
 'flip' A(x{u/p}) @ 1 {2}
 A(x{p/u}) @ 1
 'flip' A(x{u}) -> A(x{p}) @ 1
 `);
-	const from = (syntactic_rule: number) => ({
-		...rule([], []),
-		syntactic_rule,
-	});
-	const with_rules = { ...model, rules: [1, 2, 3, 1].map(from) };
-	expect(Model.nums_of_rule("flip", with_rules)).toEqual([3, 2, 0]);
-	expect(Model.nums_of_rule("flop", with_rules)).toEqual([]);
+	expect(Model.nums_of_rule("flip", model)).toEqual([2, 0]);
+	expect(Model.nums_of_rule("flop", model)).toEqual([]);
 	expect([0, 1, 2].map((id) => Model.print_ast_rule(model, id))).toEqual([
 		...["Interventions", "flip", "A(x{p/u})"],
 	]);
@@ -264,15 +183,15 @@ A(x{p/u}) @ 1
 	expect(() => Model.get_ast_rule_rate_pos(true, model, 2)).toThrow("unary");
 });
 
-test("a text with expressions in it is put together without blanks", () => {
-	const pieces = (text: string): Primitives.print_expr => {
-		const [{ effect }] = compiled(
-			`%mod: [true] do $STOP ${text};`,
-		).interventions;
+test("a text with expressions in it is put together without blanks", async () => {
+	const pieces = async (text: string): Promise<Primitives.print_expr> => {
+		const {
+			interventions: [{ effect }],
+		} = await compiled(`%mod: [true] do $STOP ${text};`);
 		return effect[0].kind === "Stop" ? effect[0].file : [];
 	};
 	const value = () => Nbr.I(2);
 	expect(
-		Dezad_uzizovo.print_expr_val(value, pieces('("x" . 1 + 1 . "y z")')),
+		Dezad_uzizovo.print_expr_val(value, await pieces('("x" . 1 + 1 . "y z")')),
 	).toBe("x2y z");
 });

@@ -84,7 +84,7 @@ function check({ graph }: run): void {
 			(product, pattern) => product * roots.of_pattern[pattern].size,
 			1,
 		);
-		expect(Random_tree.find(2 * rule, activities)).toBeCloseTo(
+		expect(Random_tree.find(2 * rule, activities.slots)).toBeCloseTo(
 			instances === 0 ? 0 : instances * value(rate),
 		);
 		if (unary_rate === undefined) return;
@@ -95,7 +95,7 @@ function check({ graph }: run): void {
 			if (distance(edges, images, places) <= (far ?? Number.MAX_VALUE))
 				within++;
 		});
-		const activity = Random_tree.find(2 * rule + 1, activities);
+		const activity = Random_tree.find(2 * rule + 1, activities.slots);
 		const expected = within * value(Loc.value(unary_rate.rate));
 		// Pairs that share an agent may be counted where there is no greatest distance.
 		if (far === undefined) expect(activity).toBeGreaterThanOrEqual(expected);

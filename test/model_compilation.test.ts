@@ -10,6 +10,7 @@ import type * as Signature from "../core/site_graphs/signature.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
 import * as Transformation from "../core/terms/transformation.ts";
 import { compile } from "./compile.ts";
+import { all, run } from "./run.ts";
 
 const agents = `%agent: A(x, y{u p})
 %agent: B(x, z)
@@ -68,6 +69,20 @@ test("a rule with open bonds becomes one rule for each partner that there can be
 		const { rules } = await compiled(`${rule} @ 1`);
 		expect(rules, rule).toEqual(expected.map((text) => `${text} @ 1`));
 	}
+});
+
+test("the readings of a rule are shown to whoever asks", async () => {
+	const logged: string[] = [];
+	await compiled("A(x[_/1]), C(x[1])+ @ 1", {
+		compile_mode_on: true,
+		outputs: (output) => {
+			if (output.kind === "Log") logged.push(output.text);
+		},
+	});
+	expect(logged.join("\n")).toContain(`Readings of the mixture: 2
+A(x[2/*x.B*//1]), B(x[2/*x.A*//.]), C(x[1])+
+A(x[2/*x.C*//1]), C(x[2/*x.A*//.]), C(x[1])+
+`);
 });
 
 test("an event tells what the rule relied on, what it did and whom it left behind", async () => {
@@ -136,6 +151,20 @@ test("an event tells what the rule relied on, what it did and whom it left behin
 				JSON.stringify(one),
 			).toBe(true);
 	}
+});
+
+test("a trace names every site that an event leaves without its partner", async () => {
+	const traced = await run(
+		`%agent: A(x, y)
+%agent: B(x)
+%init: 1 A(x[1], y[2]), B(x[1]), B(x[2])
+A(x[_/.], y[#/.]) @ 1`,
+		{ with_trace: true },
+	);
+	const left_behind = all(traced, "TraceStep").flatMap(({ step }) =>
+		step.kind === "RuleEvent" ? step.event.side_effects_dst : [],
+	);
+	expect(left_behind.map(({ agent }) => agent.id).sort()).toEqual([1, 2]);
 });
 
 test("whatever is read knows its readers", async () => {

@@ -5,21 +5,22 @@ import * as Alg_expr from "../core/terms/alg_expr.ts";
 import * as Alg_expr_extra from "../core/terms/alg_expr_extra.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
 import type * as Primitives from "../core/terms/primitives.ts";
-import { compiled } from "./compiled.ts";
+import { compiled } from "./run.ts";
 
 type expr = Loc.annoted<Primitives.alg_expr>;
 
-const model = (...texts: readonly string[]) =>
-	compiled(
-		`%agent: A()\n%agent: B()\n%token: a\n%token: b\n%var: k 3\n${texts
-			.map((text) => `%plot: ${text}`)
-			.join("\n")}`,
+const model = async (...texts: readonly string[]) => {
+	const plots = texts.map((text) => `%plot: ${text}`).join("\n");
+	const { model } = await compiled(
+		`%agent: A()\n%agent: B()\n%token: a\n%token: b\n%var: k 3\n${plots}`,
 	);
+	return model;
+};
 
-const exprs = (...texts: readonly string[]): readonly expr[] =>
-	model(...texts).observables;
+const exprs = async (...texts: readonly string[]): Promise<readonly expr[]> =>
+	(await model(...texts)).observables.slice(-texts.length);
 
-const [count_a, count_b] = exprs("|A()|", "|B()|").map(([expr]) =>
+const [count_a, count_b] = (await exprs("|A()|", "|B()|")).map(([expr]) =>
 	expr.kind === "Pattern_count" ? expr.mix : [],
 );
 
@@ -63,8 +64,8 @@ test.each([
 	"[sin] |a| * [cos] |A()| + [tan] (|a| - |A()|)",
 	"-(|a| * --|A()|)",
 	"|a| > |A()| ? |a| ^ 2 : |A()| ^ 2 * |a|",
-])("%s changes as its derivatives say", (text) => {
-	const [expr] = exprs(text);
+])("%s changes as its derivatives say", async (text) => {
+	const [expr] = await exprs(text);
 	const [token, count, step] = [1.3, 2.1, 1e-5];
 	expect(value(Alg_expr_extra.simplify(expr), token, count)).toBeCloseTo(
 		value(expr, token, count),
@@ -84,11 +85,11 @@ test.each([
 	);
 });
 
-test("what cannot be differentiated stays a derivative", () => {
+test("what cannot be differentiated stays a derivative", async () => {
 	const texts = ["k * |a| + k", "[T] * |A()|"];
-	const [variable, time] = exprs(...texts);
-	const print = ([expr]: expr) =>
-		Dezad_uzizovo.alg_expr(false, model(...texts), expr);
+	const [variable, time] = await exprs(...texts);
+	const names = await model(...texts);
+	const print = ([expr]: expr) => Dezad_uzizovo.alg_expr(false, names, expr);
 	expect(print(Alg_expr_extra.diff_token(variable, 0))).toBe(
 		"d(k)/d|a| * |a| + k + d(k)/d|a|",
 	);
@@ -109,13 +110,15 @@ test.each([
 	["k", "k * 2", false],
 	["k", "1", false],
 	["|a|", "|b|", false],
-])("%s and %s: the same rate? %s", (a, b, same) => {
-	const rates = exprs(a, b).map(Alg_expr_extra.get_corrected_rate);
+])("%s and %s: the same rate? %s", async (a, b, same) => {
+	const rates = (await exprs(a, b)).map(Alg_expr_extra.get_corrected_rate);
 	expect(Alg_expr_extra.necessarily_equal(rates[0], rates[1])).toBe(same);
 });
 
-test("a rate is shown with its factor", () => {
-	const [rate] = exprs("3 / 2 * |a|").map(Alg_expr_extra.get_corrected_rate);
+test("a rate is shown with its factor", async () => {
+	const [rate] = (await exprs("3 / 2 * |a|")).map(
+		Alg_expr_extra.get_corrected_rate,
+	);
 	expect(Alg_expr_extra.print(() => "rest", rate)).toBe("(3/2).rest");
 	expect(Alg_expr_extra.print(() => "", { ...rate, rest: undefined })).toBe(
 		"(3/2)",
@@ -124,7 +127,7 @@ test("a rate is shown with its factor", () => {
 	expect(Alg_expr_extra.necessarily_equal(undefined, undefined)).toBe(false);
 });
 
-test("a value depends on what it is made of, not on its conditions", () => {
+test("a value depends on what it is made of, not on its conditions", async () => {
 	const sets: Alg_expr_extra.dependency_sets<string> = {
 		empty: "",
 		add_mixture: ([[pattern]], set) => `${set}${pattern};`,
@@ -132,16 +135,16 @@ test("a value depends on what it is made of, not on its conditions", () => {
 		union: (a, b) => a + b,
 		of_variable: (variable) => `v${variable};`,
 	};
-	const [expr, time] = exprs("|a| > 1 ? |b| : k", "[T] + [E]");
+	const [expr, time] = await exprs("|a| > 1 ? |b| : k", "[T] + [E]");
 	expect(Alg_expr_extra.dep(sets, undefined, expr)).toBe("v0;t1;");
 	expect(Alg_expr_extra.dep(sets, [[9]], time)).toBe("9;");
 	expect(() => Alg_expr_extra.dep(sets, undefined, time)).toThrow("time");
 });
 
-test("every mention of a pattern in a model is visited", () => {
+test("every mention of a pattern in a model is visited", async () => {
 	const mentions = Alg_expr_extra.fold_over_mixtures_in_alg_expr(
 		(pattern, acc: number[]) => [...acc, pattern],
-		model("|A()| + |B()|", "|A()|"),
+		await model("|A()| + |B()|", "|A()|"),
 		[],
 	);
 	const [[[a]], [[b]]] = [count_a, count_b];

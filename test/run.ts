@@ -4,7 +4,7 @@ import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Eval from "../core/grammar/eval.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import type * as Data from "../core/simulation/data.ts";
-import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import type * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
 import { compile } from "./compile.ts";
 
@@ -30,15 +30,15 @@ export const compiled = (text: string, start_time = 0) =>
 
 /** The run at its first instant. */
 export async function begin(
-	{ model, initial_state }: Eval.compiled,
+	compiled: Eval.compiled,
 	{
 		seed = 1,
 		until: max_time,
 		events: max_event,
 		start: init_t = 0,
 		period: plot_period = { kind: "DT", time: 1 },
-		with_trace = false,
-		with_delta_activities = false,
+		with_trace,
+		with_delta_activities,
 	}: options = {},
 ): Promise<run> {
 	const counter = Counter.create({
@@ -46,23 +46,18 @@ export async function begin(
 		max_time,
 		max_event,
 		plot_period,
-		nb_rules: model.rules.length,
+		nb_rules: compiled.model.rules.length,
 	});
-	const random_state = Random_state.make(seed);
-	const graph = Rule_interpreter.empty(
-		with_trace,
-		random_state,
-		model,
-		counter,
-	);
-	const state = State_interpreter.empty(with_delta_activities, counter, model);
 	const reported: Data.t[] = [];
-	await State_interpreter.initialize(
-		async () => {},
-		(output) => reported.push(output),
-		graph,
-		state,
-		initial_state,
+	const { graph, state } = await Eval.build_initial_state(
+		{
+			pause: async () => {},
+			outputs: (output) => reported.push(output),
+		},
+		compiled,
+		counter,
+		Random_state.make(seed),
+		{ with_trace, with_delta_activities },
 	);
 	return { graph, state, reported };
 }

@@ -1,13 +1,15 @@
 import { expect, test } from "vitest";
 import * as ExceptionDefn from "../core/dataStructures/exceptionDefn.ts";
+import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Evaluator from "../core/grammar/evaluator.ts";
 import * as Parser4 from "../core/grammar/parser4.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Edges from "../core/site_graphs/edges.ts";
 import * as Pattern_env from "../core/site_graphs/pattern_env.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
 import * as Transformation from "../core/terms/transformation.ts";
 import * as Models from "./models.ts";
-import { begin, compiled, go_on, type options, type run } from "./run.ts";
+import { all, begin, compiled, go_on, type options, type run } from "./run.ts";
 
 const start = async (model: string, options?: options): Promise<run> =>
 	begin(await compiled(model), options);
@@ -63,6 +65,18 @@ test("typed effects happen at once, with patterns that the model has never seen"
 		const run = await start(model);
 		type(run, effects);
 		expect(holds(run, expected), effects).toBe(true);
+	}
+});
+
+test("a removed agent leaves nothing of its counters behind", async () => {
+	for (const removal of ["$DEL 20 M()", "$DEL 20 M(c{>=1})"]) {
+		const run = await start(Models.counters);
+		go_on(run, () => holds(run, "|M(c{=0})| = 0"));
+		type(run, `${removal}; $SNAPSHOT`);
+		const [{ snapshot }] = all(run, "Snapshot");
+		expect(snapshot.snapshot_agents).toEqual([]);
+		const left = Edges.all_agents_where(() => true, run.graph.edges);
+		expect(IntCollection.is_empty(left)).toBe(true);
 	}
 });
 

@@ -110,7 +110,10 @@ export function imperative_add(
 ): boolean {
 	if (debug_mode && mem(source, renaming))
 		throw new Clashing(`${source} has an image already`);
-	const is_new = !renaming.images.includes(image);
+	// Where every number is its own image, the image need not be searched.
+	const is_new = renaming.identity
+		? !mem(image, renaming)
+		: !renaming.images.includes(image);
 	unsafe_imperative_add(source, image, renaming);
 	return is_new;
 }

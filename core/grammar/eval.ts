@@ -7,267 +7,33 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Operator from "../dataStructures/operator.ts";
+import type * as Random_state from "../dataStructures/random_state.ts";
+import type * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
-import type * as State_interpreter from "../simulation/state_interpreter.ts";
+import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as Interventions from "../terms/interventions.ts";
-import * as LDuvov from "../terms/lDuvov.ts";
+import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Model from "../terms/model.ts";
-import * as Pattern_compiler from "../terms/pattern_compiler.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import * as Compiled_effects from "./compiled_effects.ts";
+import * as Compiled_rules from "./compiled_rules.ts";
 import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
 import type * as Scope from "./scope.ts";
 
-export type context = Pattern_compiler.context & {
-	readonly warn: Scope.warning;
-};
-
-// Expressions
-
-/** `origin` is what has to be looked at again when a counted pattern comes or goes. */
-const translate =
-	(context: context, origin?: Operator.rev_dep) =>
-	(
-		reference: Alg_expr.reference<LDuvov.rule_mixture, number>,
-	): Primitives.alg_expr =>
-		reference.kind === "Pattern_count"
-			? {
-					kind: "Pattern_count",
-					mix: Pattern_compiler.connected_components_sum_of_pattern(
-						context,
-						reference.mix,
-						origin,
-					).map(({ patterns }) => patterns),
-				}
-			: reference;
-
-export const compile_alg = (
-	context: context,
-	expr: Loc.annoted<LDuvov.alg_expr>,
-	origin?: Operator.rev_dep,
-): Loc.annoted<Primitives.alg_expr> =>
-	Alg_expr.map(translate(context, origin), expr);
-
-export const compile_bool = (
-	context: context,
-	expr: Loc.annoted<LDuvov.bool_expr>,
-	origin?: Operator.rev_dep,
-): Loc.annoted<Primitives.bool_expr> =>
-	Alg_expr.map(translate(context, origin), expr);
-
-/** An expression that counts nothing by itself, as rates do. */
-export const compile_pure_alg = (
-	expr: Loc.annoted<LDuvov.alg_expr>,
-): Loc.annoted<Primitives.alg_expr> =>
-	Alg_expr.map((reference, range) => {
-		if (reference.kind !== "Pattern_count") return reference;
-		throw new ExceptionDefn.Internal_Error(
-			"A pattern stands where only variables can count",
-			range,
-		);
-	}, expr);
-
-export const compile_print_expr = (
-	context: context,
-	pieces: readonly Primitives.print_piece<LDuvov.rule_mixture, number>[],
-): Primitives.print_expr =>
-	pieces.map((piece) =>
-		piece.kind === "Text_piece"
-			? piece
-			: { kind: "Expr_piece", expr: compile_alg(context, piece.expr) },
-	);
-
-// Rules
-
-/**
- * The elementary rules of one rule of the text. The first one is to have the number
- * `first_id` in the model; rules that the model doesn't keep have none.
- */
-export function rules_of_ast(
-	context: context,
-	syntactic_rule: number,
-	rule: LDuvov.rule,
-	first_id?: number,
-): readonly Primitives.elementary_rule[] {
-	const delta_tokens = rule.delta_tokens.map(
-		([quantity, token]) => [compile_alg(context, quantity), token] as const,
-	);
-	const rate = compile_pure_alg(rule.rate);
-	const unary_rate = rule.unary_rate && {
-		rate: compile_pure_alg(rule.unary_rate.rate),
-		max_distance:
-			rule.unary_rate.max_distance &&
-			Loc.value(compile_pure_alg(rule.unary_rate.max_distance)),
-	};
-	return Pattern_compiler.connected_components_sum_of_am(
-		context,
-		rule.mixture,
-		rule.created,
-		(n) =>
-			first_id === undefined ? undefined : { kind: "RULE", id: first_id + n },
-	).map((compiled) => ({
-		...rates(context, compiled.connected_components.length, rate, unary_rate),
-		...compiled,
-		delta_tokens,
-		syntactic_rule,
-	}));
-}
-
-/** Only two patterns can lie in one complex or in two. */
-function rates(
-	{ warn }: context,
-	patterns: number,
-	rate: Primitives.elementary_rule["rate"],
-	unary_rate: Primitives.elementary_rule["unary_rate"],
-): Pick<Primitives.elementary_rule, "rate" | "unary_rate"> {
-	if (unary_rate === undefined || patterns === 2) return { rate, unary_rate };
-	const range = Loc.range_of(unary_rate.rate);
-	if (patterns > 2)
-		throw new ExceptionDefn.Malformed_Decl(
-			`A rate for agents that hang together needs two groups of agents; this rule has ${patterns}`,
-			range,
-		);
-	warn(
-		range,
-		"The agents of this rule always hang together: this rate is its only one",
-	);
-	return { rate: unary_rate.rate, unary_rate: undefined };
-}
+export { compile_alg, compile_bool, rules_of_ast } from "./compiled_rules.ts";
 
 // Interventions
 
-/** What is tracked under a label. */
-export type labelled = (label: string) => readonly LDuvov.rule_mixture[];
-
-/** What the rules with the label find, or else what the variable counts. */
-export const labelled =
-	(rules: Model.t["ast_rules"], counted: labelled): labelled =>
-	(label) => {
-		const found = rules.flatMap(({ label: name, rule: [rule] }) =>
-			name?.[0] === label ? [LDuvov.to_maintained(rule.mixture)] : [],
-		);
-		return found.length > 0 ? found : counted(label);
-	};
-
-export const effects_of_modifs = (
-	context: context,
-	labelled: labelled,
-	effects: readonly LDuvov_compiler.effect[],
-): readonly Interventions.modification[] =>
-	effects.flatMap((effect) => modifications(context, labelled, effect));
-
-function modifications(
-	context: context,
-	labelled: labelled,
-	effect: LDuvov_compiler.effect,
-): readonly Interventions.modification[] {
-	const text = (pieces: Parameters<typeof compile_print_expr>[1]) =>
-		compile_print_expr(context, pieces);
-	switch (effect.kind) {
-		case "PLOTENTRY":
-			return [{ kind: "Plot_entry" }];
-		case "APPLY":
-			return [
-				{
-					kind: "Iter_rule",
-					times: compile_alg(context, effect.times),
-					rule: applied_rule(context, effect.rule),
-				},
-			];
-		case "UPDATE":
-			return [
-				{
-					kind: "Update",
-					variable: Loc.value(effect.variable),
-					value: compile_alg(context, effect.value),
-				},
-			];
-		case "SNAPSHOT":
-			return [{ kind: "Snapshot", raw: effect.raw, file: text(effect.file) }];
-		case "STOP":
-			return [{ kind: "Stop", file: text(effect.file) }];
-		case "PRINT":
-			return [
-				{ kind: "Print", file: text(effect.file), text: text(effect.text) },
-			];
-		case "DIN":
-			return [
-				{
-					kind: "Flux_on",
-					din_kind: effect.din_kind,
-					file: text(effect.file),
-				},
-			];
-		case "DINOFF":
-			return [{ kind: "Flux_off", file: text(effect.file) }];
-		case "CFLOWLABEL": {
-			const [label, range] = effect.label;
-			const found = labelled(label);
-			if (found.length === 0)
-				throw new ExceptionDefn.Malformed_Decl(
-					`No rule and no pattern is called "${label}"`,
-					range,
-				);
-			return found.flatMap((mixture) =>
-				tracked(context, effect.on, label, mixture),
-			);
-		}
-		case "CFLOW":
-			return tracked(context, effect.on, undefined, Loc.value(effect.mixture));
-		case "SPECIES_OF": {
-			const file = text(effect.file);
-			if (!effect.on) return [{ kind: "Species_off", file }];
-			const [mixture, range] = effect.mixture;
-			return Pattern_compiler.connected_components_sum_of_pattern(
-				context,
-				mixture,
-			).map(({ patterns, tests }) => {
-				if (patterns.length === 1)
-					return { kind: "Species_on", file, patterns, tests };
-				throw new ExceptionDefn.Malformed_Decl(
-					"Only agents that hang together can be followed as one species",
-					range,
-				);
-			});
-		}
-	}
-}
-
-function applied_rule(
-	context: context,
-	[rule, range]: Loc.annoted<LDuvov.rule>,
-): Primitives.elementary_rule {
-	const rules = rules_of_ast(context, 0, rule);
-	if (rules.length === 1) return rules[0];
-	throw new ExceptionDefn.Malformed_Decl(
-		rules.length === 0
-			? "This can never be done: the rules never make such a bond"
-			: `This can be read in ${rules.length} ways: say what the open bonds lead to`,
-		range,
-	);
-}
-
-const tracked = (
-	context: context,
-	on: boolean,
-	name: string | undefined,
-	mixture: LDuvov.rule_mixture,
-): readonly Interventions.modification[] =>
-	Pattern_compiler.connected_components_sum_of_pattern(context, mixture).map(
-		({ patterns, tests }) =>
-			on
-				? { kind: "Cflow_on", name, patterns, tests }
-				: { kind: "Cflow_off", name, patterns },
-	);
-
 function intervention(
-	context: context,
+	context: Compiled_rules.context,
 	start_time: number,
-	labelled: labelled,
+	labelled: Compiled_effects.labelled,
 	id: number,
 	[
 		{ alarm, condition, effect, repeat },
@@ -282,7 +48,7 @@ function intervention(
 	// An alarm wakes an intervention by itself.
 	const origin: Operator.rev_dep | undefined =
 		alarm === undefined ? { kind: "MODIF", id } : undefined;
-	const compiled_condition = compile_bool(
+	const compiled_condition = Compiled_rules.compile_bool(
 		context,
 		condition ??
 			Loc.annot_with_dummy(
@@ -292,12 +58,12 @@ function intervention(
 			),
 		origin,
 	);
-	const effects = effects_of_modifs(context, labelled, effect);
+	const effects = Compiled_effects.effects_of_modifs(context, labelled, effect);
 	return {
 		alarm,
 		condition: compiled_condition,
 		effect: effects,
-		repeat: compile_bool(
+		repeat: Compiled_rules.compile_bool(
 			context,
 			repeat ?? Loc.annot_with_dummy({ kind: "False" }),
 		),
@@ -331,7 +97,7 @@ export function compile_inits(
 	init: readonly LDuvov_compiler.init_statement[],
 ): initial_state {
 	const { signatures } = model.domain;
-	const context: context = {
+	const context: Compiled_rules.context = {
 		warn,
 		contact_map: model.contact_map,
 		pre_env: Pattern_pre_env.empty(signatures, model.counters_info),
@@ -340,7 +106,12 @@ export function compile_inits(
 		Loc.value(NamedDecls.elt_val(model.algs, variable));
 	return init.map(({ quantity: written, content }) => {
 		const [, range] = written;
-		if (Alg_expr.has_mix(compile_alg(context, written)[0], definition))
+		if (
+			Alg_expr.has_mix(
+				Compiled_rules.compile_alg(context, written)[0],
+				definition,
+			)
+		)
 			throw new ExceptionDefn.Malformed_Decl(
 				"An initial quantity can't depend on what the mixture holds",
 				range,
@@ -350,7 +121,7 @@ export function compile_inits(
 				? written
 				: Alg_expr.mult(written, Alg_expr.float(rescale));
 		const is_mixture = content.kind === "INIT_MIX";
-		const [rule] = rules_of_ast(context, 0, {
+		const [rule] = Compiled_rules.rules_of_ast(context, 0, {
 			mixture: [],
 			created: is_mixture ? Loc.value(content.mixture) : [],
 			delta_tokens: is_mixture
@@ -363,8 +134,40 @@ export function compile_inits(
 		const copies: typeof written = is_mixture
 			? quantity
 			: Alg_expr.const(Nbr.one);
-		return [Loc.value(compile_alg(context, copies)), rule];
+		return [Loc.value(Compiled_rules.compile_alg(context, copies)), rule];
 	});
+}
+
+export type started = {
+	readonly graph: Rule_interpreter.t;
+	readonly state: State_interpreter.t;
+	/** Whether an intervention has ended the run before it began. */
+	readonly is_stopped: boolean;
+};
+
+/** A run at its first instant. */
+export async function build_initial_state(
+	{ pause, outputs }: Pick<settings, "pause" | "outputs">,
+	{ model, initial_state }: Pick<compiled, "model" | "initial_state">,
+	counter: Counter.t,
+	random_state: Random_state.t,
+	{ with_trace = false, with_delta_activities = false } = {},
+): Promise<started> {
+	const graph = Rule_interpreter.empty(
+		with_trace,
+		random_state,
+		model,
+		counter,
+	);
+	const state = State_interpreter.empty(with_delta_activities, counter, model);
+	const is_stopped = await State_interpreter.initialize(
+		pause,
+		outputs,
+		graph,
+		state,
+		initial_state,
+	);
+	return { graph, state, is_stopped };
 }
 
 // Whole models
@@ -417,7 +220,7 @@ export async function compile(
 	} = { ...default_settings, ...settings };
 	const log = (text: string) => outputs({ kind: "Log", text });
 	const { contact_map, signatures, counters_info } = scope;
-	const context: context = {
+	const context: Compiled_rules.context = {
 		contact_map,
 		pre_env: Pattern_pre_env.empty(signatures, counters_info),
 		warn: (range, message) => outputs({ kind: "Warning", range, message }),
@@ -428,7 +231,7 @@ export async function compile(
 	const algs = NamedDecls.create(
 		model.variables.map(([name, definition], id) => [
 			name,
-			compile_alg(context, definition, { kind: "ALG", id }),
+			Compiled_rules.compile_alg(context, definition, { kind: "ALG", id }),
 		]),
 	);
 	const dependencies = Alg_dependencies.setup_alg_vars_rev_dep(
@@ -440,7 +243,12 @@ export async function compile(
 	log("Compiling the rules");
 	const rules: Primitives.elementary_rule[] = [];
 	model.rules.forEach(({ rule: [rule] }, i) => {
-		for (const one of rules_of_ast(context, i + 1, rule, rules.length)) {
+		for (const one of Compiled_rules.rules_of_ast(
+			context,
+			i + 1,
+			rule,
+			rules.length,
+		)) {
 			const reader: Operator.rev_dep = { kind: "RULE", id: rules.length };
 			if (one.unary_rate !== undefined)
 				Alg_dependencies.add_dep(dependencies, reader, one.unary_rate.rate);
@@ -451,7 +259,7 @@ export async function compile(
 	await pause();
 
 	log("Compiling the interventions");
-	const tracked = labelled(model.rules, (label) => {
+	const tracked = Compiled_effects.find_labelled(model.rules, (label) => {
 		const id = algs.finder.get(label);
 		const definition = id === undefined ? id : model.variables[id][1][0];
 		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
@@ -470,7 +278,7 @@ export async function compile(
 
 	log("Compiling the observables");
 	const observables = model.observables.map((expr) =>
-		compile_alg(context, expr),
+		Compiled_rules.compile_alg(context, expr),
 	);
 	// A plot always has something that moves on.
 	if (

@@ -23,7 +23,8 @@ import type * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
 import type * as Transformation from "../terms/transformation.ts";
 import type * as Ast from "./ast.ts";
-import * as Eval from "./eval.ts";
+import * as Compiled_effects from "./compiled_effects.ts";
+import * as Compiled_rules from "./compiled_rules.ts";
 import * as LDuvov_compiler from "./lDuvov_compiler.ts";
 import type * as Scope from "./scope.ts";
 
@@ -51,9 +52,11 @@ export function do_interactive_directives(
 		LDuvov_compiler.modif_expr_of_ast(scope, effect),
 	);
 	refuse_new_links(model.contact_map, contact_map);
-	const compiled = Eval.effects_of_modifs(
+	const compiled = Compiled_effects.effects_of_modifs(
 		context,
-		Eval.labelled(model.ast_rules, (label) => counted_by(model, label)),
+		Compiled_effects.find_labelled(model.ast_rules, (label) =>
+			counted_by(model, label),
+		),
 		translated,
 	);
 	keep_instances(
@@ -79,7 +82,7 @@ export function get_pause_criteria(
 ): Primitives.bool_expr {
 	const { model } = graph;
 	const context = typing(settings, model);
-	const compiled = Eval.compile_bool(
+	const compiled = Compiled_rules.compile_bool(
 		context,
 		LDuvov_compiler.bool_expr_of_ast(
 			scope_of(settings, model, undefined),
@@ -107,7 +110,10 @@ const warn =
 	(range, message) =>
 		outputs({ kind: "Warning", range, message });
 
-const typing = (settings: settings, model: Model.t): Eval.context => ({
+const typing = (
+	settings: settings,
+	model: Model.t,
+): Compiled_rules.context => ({
 	pre_env: Pattern_pre_env.of_env(model.domain),
 	contact_map: model.contact_map,
 	warn: warn(settings),
@@ -145,7 +151,7 @@ function refuse_new_links(
 function counted_by(
 	{ algs, domain }: Model.t,
 	label: string,
-): ReturnType<Eval.labelled> {
+): ReturnType<Compiled_effects.labelled> {
 	const id = algs.finder.get(label);
 	const definition = id === undefined ? id : algs.decls[id][1][0];
 	return definition?.kind === "Pattern_count"

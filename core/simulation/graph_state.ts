@@ -3,10 +3,9 @@
  * pattern, tokens and variables, and how active each rule is. There is one such
  * state, changed in place.
  *
- * What an event makes outdated is noted, and only that is computed again, by
- * `update_outdated_activities`. Variables are up to date whenever they are read.
+ * What an event makes outdated is noted, and only that is computed again: activities
+ * before the next draw, variables when somebody reads them.
  */
-import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
@@ -29,7 +28,20 @@ import * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
-import * as Waiting from "./waiting.ts";
+
+/**
+ * How often each rule fires. Rule i has the slots 2 i and 2 i + 1; the second is for
+ * its instances within one complex, where these have a rate of their own.
+ */
+export type activities = {
+	readonly slots: Random_tree.t;
+	/** By slot. */
+	readonly rates: Float64Array;
+	readonly rate_programs: readonly Expr_interpreter.program[];
+	/** The patterns of all rules, and by rule where its own begin. */
+	readonly patterns: Int32Array;
+	readonly first_pattern: Int32Array;
+};
 
 export type t = {
 	model: Model.t;
@@ -40,14 +52,7 @@ export type t = {
 	readonly roots: Roots.t;
 	readonly values: Expr_interpreter.t;
 	readonly outdated: Outdated.t;
-	/**
-	 * Rule i has the slots 2 i and 2 i + 1. The second is for its instances within
-	 * one complex, where these have a rate of their own.
-	 */
-	readonly activities: Random_tree.t;
-	/** By slot. */
-	readonly rates: Float64Array;
-	readonly rate_programs: readonly Expr_interpreter.program[];
+	readonly activities: activities;
 	/** Rules of the model first; others are added when they are applied. */
 	readonly programs: Map<Primitives.elementary_rule, Rule_program.t>;
 	rules: readonly Rule_program.t[];
@@ -60,6 +65,8 @@ export type t = {
 	/** The agents of the instance that has been drawn. */
 	images: Int32Array;
 	readonly found: Matching.found;
+	/** All instances that the present event has made, while any pattern is tracked. */
+	gained: Matching.found | undefined;
 	/** Agents, each with a site that has lost its partner in the present event. */
 	readonly freed: number[];
 	readonly tracking: Tracking.t;
@@ -104,12 +111,7 @@ export function empty(
 		roots,
 		values,
 		outdated: Outdated.create(model, values.is_outdated),
-		activities: Random_tree.create(2 * rules.length),
-		rates: new Float64Array(2 * rules.length),
-		rate_programs: model.rules.flatMap(({ rate, unary_rate }) => [
-			Expr_interpreter.compile(rate),
-			Expr_interpreter.compile(unary_rate?.rate ?? rate),
-		]),
+		activities: activities(model),
 		programs: new Map(model.rules.map((rule, id) => [rule, rules[id]])),
 		rules,
 		origins: rules.map((_, rule) => ({ kind: "Rule", rule })),
@@ -119,12 +121,34 @@ export function empty(
 		}),
 		listed: new Map(),
 		expressions: new WeakMap(),
-		images: new Int32Array(Math.max(0, ...rules.map(({ size }) => size))),
+		images: new Int32Array(
+			rules.reduce((most, { size }) => Math.max(most, size), 0),
+		),
 		found: Matching.nothing_found(),
+		gained: undefined,
 		freed: [],
 		tracking: Tracking.create(with_trace),
 		events_to_block: undefined,
 		is_half_changed: false,
+	};
+}
+
+function activities({ rules }: Model.t): activities {
+	const first_pattern = new Int32Array(rules.length + 1);
+	rules.forEach(({ connected_components }, rule) => {
+		first_pattern[rule + 1] = first_pattern[rule] + connected_components.length;
+	});
+	return {
+		slots: Random_tree.create(2 * rules.length),
+		rates: new Float64Array(2 * rules.length),
+		rate_programs: rules.flatMap(({ rate, unary_rate }) => [
+			Expr_interpreter.compile(rate),
+			Expr_interpreter.compile(unary_rate?.rate ?? rate),
+		]),
+		patterns: Int32Array.from(
+			rules.flatMap(({ connected_components }) => connected_components),
+		),
+		first_pattern,
 	};
 }
 
@@ -181,6 +205,15 @@ export function at_time<T>(graph: t, time: number, compute: () => T): T {
 	return result;
 }
 
+/** The greatest number of bonds between the two patterns of a rule, if it has one. */
+export function max_distance(
+	graph: t,
+	{ rule: { unary_rate } }: Rule_program.t,
+): number | undefined {
+	if (unary_rate?.max_distance === undefined) return undefined;
+	return Nbr.to_int(value_alg(graph, unary_rate.max_distance));
+}
+
 /** From now on the variable is what the expression is now. */
 export function overwrite_var(
 	variable: number,
@@ -192,114 +225,6 @@ export function overwrite_var(
 		Loc.annot_with_dummy({ kind: "Const", value }),
 	);
 	Outdated.variable(graph.outdated, variable);
-}
-
-// Activities
-
-export const activity = ({ activities }: t): number =>
-	Random_tree.total(activities);
-
-/** Is told how the activity of a rule of the model text changes. */
-export type store = (
-	syntactic_rule: number,
-	before: number,
-	after: number,
-) => void;
-
-/** Brings the activities up to date of all rules that have changed. */
-export function update_outdated_activities(graph: t, store?: store): void {
-	const { rules } = graph.outdated;
-	if (graph.roots.changed_complexes.length > 0) update_complexes(graph);
-	for (let i = 0; i < rules.length; i++)
-		update_rule(graph, rules.items[i], store);
-	Waiting.clear(rules);
-}
-
-function update_complexes(graph: t): void {
-	const { roots, outdated, unary, listed } = graph;
-	const { changed_complexes } = roots;
-	unary.forEach((instances, rule) => {
-		if (instances === undefined) return;
-		for (let i = 0; i < changed_complexes.length; i++)
-			Unary_instances.update(instances, graph, changed_complexes.items[i]);
-		listed.delete(rule);
-		Waiting.add(rule, outdated.rules);
-	});
-	Waiting.clear(changed_complexes);
-}
-
-function update_rule(graph: t, rule: number, store: store | undefined): void {
-	const { roots, listed, unary } = graph;
-	const { patterns } = graph.rules[rule];
-	if (listed.size > 0) listed.delete(rule);
-	const combinations = Roots.combinations(roots, patterns);
-	store_activity(graph, 2 * rule, combinations, store);
-	const instances = unary[rule];
-	if (instances === undefined) return;
-	update_distance(graph, instances);
-	store_activity(graph, 2 * rule + 1, Unary_instances.number(instances), store);
-}
-
-function update_distance(graph: t, instances: Unary_instances.t): void {
-	const distance = max_distance(graph, instances.program);
-	if (distance === instances.distance) return;
-	instances.distance = distance;
-	Unary_instances.update_all(instances, graph);
-}
-
-/** The greatest number of bonds between the two patterns of a rule, if it has one. */
-export function max_distance(
-	graph: t,
-	{ rule: { unary_rate } }: Rule_program.t,
-): number | undefined {
-	if (unary_rate?.max_distance === undefined) return undefined;
-	return Nbr.to_int(value_alg(graph, unary_rate.max_distance));
-}
-
-export function store_activity(
-	graph: t,
-	slot: number,
-	instances: number,
-	store?: store,
-): void {
-	const { outdated, rates, activities } = graph;
-	let after = 0;
-	if (instances > 0) {
-		if (outdated.rates[slot] === 1) update_rate(graph, slot);
-		after = rates[slot] * instances;
-	}
-	if (store === undefined) Random_tree.add(slot, after, activities);
-	else {
-		const before = Random_tree.find(slot, activities);
-		Random_tree.add(slot, after, activities);
-		store(graph.model.rules[slot >> 1].syntactic_rule, before, after);
-	}
-}
-
-function update_rate(graph: t, slot: number): void {
-	const { rules, outdated, rates } = graph;
-	const { rule, patterns } = rules[slot >> 1];
-	const is_unary = slot % 2 === 1;
-	const [expr] = is_unary && rule.unary_rate ? rule.unary_rate.rate : rule.rate;
-	const rate = Expr_interpreter.value_float(
-		graph.values,
-		compiled(graph, expr),
-	);
-	if (patterns.length === 0 && !Number.isFinite(rate)) rates[slot] = 0;
-	else if (rate >= 0) rates[slot] = rate;
-	else refuse_rate(graph, slot, rate);
-	outdated.rates[slot] = 0;
-}
-
-function refuse_rate(graph: t, slot: number, rate: number): never {
-	const { model, counter } = graph;
-	const is_unary = slot % 2 === 1;
-	const { syntactic_rule } = model.rules[slot >> 1];
-	throw new ExceptionDefn.Malformed_Decl(
-		`At time ${Nbr.short_text(counter.time)} the ${is_unary ? "unary " : ""}rate ` +
-			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}`,
-		Model.get_ast_rule_rate_pos(is_unary, model, syntactic_rule),
-	);
 }
 
 // Patterns that come up while the run is paused

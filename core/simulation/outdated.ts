@@ -16,9 +16,11 @@ import * as Waiting from "./waiting.ts";
 /** Four times the number of a variable, a rule or an intervention, and its kind. */
 export type readers = Int32Array;
 
+const alg = 0;
+const rule = 1;
 const kinds: { readonly [kind in Operator.rev_dep["kind"]]: number } = {
-	ALG: 0,
-	RULE: 1,
+	ALG: alg,
+	RULE: rule,
 	MODIF: 2,
 };
 
@@ -41,8 +43,8 @@ export type t = {
 	 */
 	readonly rates: Uint8Array;
 	readonly interventions: Waiting.t;
-	/** Variables whose readers still have to be told. */
-	readonly to_pass_on: number[];
+	/** Variables whose readers are being told. */
+	readonly to_pass_on: { readonly items: Int32Array; length: number };
 };
 
 /** At first everything is outdated. */
@@ -68,7 +70,7 @@ export function create(model: Model.t, variables: Uint8Array): t {
 		rules: Waiting.create(model.rules.length),
 		rates: new Uint8Array(2 * model.rules.length).fill(1),
 		interventions: Waiting.create(model.interventions.length),
-		to_pass_on: [],
+		to_pass_on: { items: new Int32Array(variables.length), length: 0 },
 	};
 	model.rules.forEach((_, id) => {
 		Waiting.add(id, outdated.rules);
@@ -98,11 +100,7 @@ const variables_in = (expr: Primitives.alg_expr): readonly number[] =>
 
 /** The instances of the pattern have changed. */
 export const pattern = (outdated: t, id: number): void =>
-	patterns(outdated, outdated.of_pattern[id]);
-
-/** The same for several patterns, of which these are the readers. */
-export const patterns = (outdated: t, readers: readers): void =>
-	tell(outdated, readers, false);
+	tell(outdated, outdated.of_pattern[id], false);
 
 export const token = (outdated: t, id: number): void =>
 	tell(outdated, outdated.of_token[id], true);
@@ -118,27 +116,38 @@ export const progress = (outdated: t): void =>
 	tell(outdated, outdated.of_progress, true);
 
 function tell(outdated: t, readers: readers, changes_rates: boolean): void {
-	note(outdated, readers, changes_rates);
-	const { to_pass_on, of_variable } = outdated;
-	while (to_pass_on.length > 0)
-		note(outdated, of_variable[to_pass_on.pop() as number], true);
+	for (let i = 0; i < readers.length; i++)
+		note(outdated, readers[i], changes_rates);
 }
 
-function note(outdated: t, readers: readers, changes_rates: boolean): void {
-	for (let i = 0; i < readers.length; i++) {
-		const id = readers[i] >> 2;
-		switch (readers[i] & 3) {
-			case kinds.ALG:
-				if (outdated.variables[id] === 1) break;
-				outdated.variables[id] = 1;
-				outdated.to_pass_on.push(id);
-				break;
-			case kinds.RULE:
-				if (changes_rates) outdated.rates.fill(1, 2 * id, 2 * id + 2);
-				Waiting.add(id, outdated.rules);
-				break;
-			default:
-				Waiting.add(id, outdated.interventions);
-		}
+/** One reader of something that has changed; of a rule, perhaps not just the instances. */
+export function note(
+	outdated: t,
+	reader: number,
+	changes_rates: boolean,
+): void {
+	const id = reader >> 2;
+	switch (reader & 3) {
+		case rule:
+			if (changes_rates) outdated.rates.fill(1, 2 * id, 2 * id + 2);
+			Waiting.add(id, outdated.rules);
+			break;
+		case alg:
+			if (outdated.variables[id] === 0) pass_on(outdated, id);
+			break;
+		default:
+			Waiting.add(id, outdated.interventions);
 	}
+}
+
+/** Tells the readers of a variable, then those of the variables among them. */
+function pass_on(outdated: t, variable: number): void {
+	const { variables, to_pass_on, of_variable } = outdated;
+	variables[variable] = 1;
+	to_pass_on.items[to_pass_on.length++] = variable;
+	// Only the first call goes through the list, which grows on the way.
+	if (to_pass_on.length > 1) return;
+	for (let i = 0; i < to_pass_on.length; i++)
+		tell(outdated, of_variable[to_pass_on.items[i]], true);
+	to_pass_on.length = 0;
 }

@@ -5,14 +5,13 @@ import * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Paths from "../site_graphs/paths.ts";
-import * as Questions from "../site_graphs/questions.ts";
 import * as Species from "../site_graphs/species.ts";
 import type * as Data from "./data.ts";
 import type * as Graph_state from "./graph_state.ts";
 import * as Instances from "./instances.ts";
 import * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
-import * as Tracking from "./tracking.ts";
+import type * as Tracking from "./tracking.ts";
 
 type event = Instantiation.event<Agent.t>;
 type test = Instantiation.test<Agent.t>;
@@ -32,15 +31,7 @@ export function event(
 			kind: "TraceStep",
 			step: step(graph, origin, concrete_event(graph, program, path)),
 		});
-	if (Tracking.is_idle(tracking)) return;
-	const { gained_roots } = program;
-	for (let i = 0; i < gained_roots.length; i += 2)
-		Questions.report(
-			graph.found,
-			gained_roots[i],
-			graph.images[gained_roots[i + 1]],
-		);
-	observations(outputs, graph);
+	if (graph.gained !== undefined) observations(outputs, graph, graph.gained);
 }
 
 function step(
@@ -86,7 +77,7 @@ function concrete_event(
 ): event {
 	const event = Rule_program.concrete_event(program, images);
 	if (freed.length === 0 && path === undefined) return event;
-	const side_effects_dst: site[] = [];
+	const side_effects_dst: site[] = [...event.side_effects_dst];
 	for (let i = 0; i < freed.length; i += 2) {
 		const agent = { id: freed[i], type: Edges.sort(edges, freed[i]) };
 		side_effects_dst.push({ agent, site: freed[i + 1] });
@@ -123,12 +114,16 @@ function connectivity_tests(event: event, path: Paths.t): readonly test[] {
 const key = ({ agent, site }: site): string => `${agent.id} ${site}`;
 
 /** Looks at each new instance of a tracked pattern. */
-function observations(outputs: Data.outputs, graph: Graph_state.t): void {
-	const { found, tracking } = graph;
+function observations(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	gained: Matching.found,
+): void {
+	const { tracking } = graph;
 	const seen = new Set<number>();
-	for (let i = 0; i < found.length; i += 2) {
-		const pattern = found.items[i];
-		const root = found.items[i + 1];
+	for (let i = 0; i < gained.length; i += 2) {
+		const pattern = gained.items[i];
+		const root = gained.items[i + 1];
 		const instance = pattern * 2 ** 32 + root;
 		if (seen.has(instance)) continue;
 		seen.add(instance);

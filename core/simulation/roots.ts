@@ -13,6 +13,8 @@ import * as Waiting from "./waiting.ts";
 
 export type t = {
 	readonly of_pattern: IntCollection.t[];
+	/** By pattern: how many roots there are, side by side for whoever reads many. */
+	counts: Int32Array;
 	/** Only for the patterns of rules that act within one complex. */
 	readonly by_complex: readonly (Roots_by_complex.t | undefined)[];
 	readonly unary_patterns: readonly Pattern.id[];
@@ -29,6 +31,7 @@ export function empty(
 		by_complex[pattern] = Roots_by_complex.empty();
 	return {
 		of_pattern: Array.from({ length: patterns }, () => IntCollection.create(8)),
+		counts: new Int32Array(patterns),
 		by_complex,
 		unary_patterns,
 		changed_complexes: Waiting.create(0),
@@ -36,24 +39,19 @@ export function empty(
 }
 
 /** Makes place for patterns that were not known at first. */
-export function add_patterns({ of_pattern }: t, patterns: number): void {
+export function add_patterns(roots: t, patterns: number): void {
+	const { of_pattern } = roots;
 	while (of_pattern.length < patterns) of_pattern.push(IntCollection.create(8));
+	roots.counts = Int32Array.from(of_pattern, IntCollection.size);
 }
 
-export function forget({ of_pattern }: t, pattern: Pattern.id): void {
+export function forget({ of_pattern, counts }: t, pattern: Pattern.id): void {
 	of_pattern[pattern] = IntCollection.create(8);
+	counts[pattern] = 0;
 }
 
-export const number = ({ of_pattern }: t, pattern: Pattern.id): number =>
-	of_pattern[pattern].size;
-
-/** How many ways there are to choose a root for each of these patterns. */
-export function combinations({ of_pattern }: t, patterns: Int32Array): number {
-	let count = 1;
-	for (let i = 0; i < patterns.length; i++)
-		count *= of_pattern[patterns[i]].size;
-	return count;
-}
+export const number = ({ counts }: t, pattern: Pattern.id): number =>
+	counts[pattern];
 
 export const is_root = (
 	{ of_pattern }: t,
@@ -67,7 +65,9 @@ export function add(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	IntCollection.add(root, roots.of_pattern[pattern]);
+	const instances = roots.of_pattern[pattern];
+	IntCollection.add(root, instances);
+	roots.counts[pattern] = instances.size;
 	if (roots.unary_patterns.length === 0) return;
 	const by_complex = roots.by_complex[pattern];
 	if (by_complex === undefined) return;
@@ -83,7 +83,9 @@ export function remove(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	IntCollection.remove(root, roots.of_pattern[pattern]);
+	const instances = roots.of_pattern[pattern];
+	IntCollection.remove(root, instances);
+	roots.counts[pattern] = instances.size;
 	if (roots.unary_patterns.length === 0) return;
 	const by_complex = roots.by_complex[pattern];
 	if (by_complex === undefined) return;

@@ -10,9 +10,11 @@ import * as Matching from "../site_graphs/matching.ts";
 import type * as Paths from "../site_graphs/paths.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Questions from "../site_graphs/questions.ts";
+import * as Signature from "../site_graphs/signature.ts";
 import * as Species from "../site_graphs/species.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import * as Activities from "./activities.ts";
 import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Graph_state from "./graph_state.ts";
@@ -25,12 +27,11 @@ import type * as Trace from "./trace.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
+export { activity, update_outdated_activities } from "./activities.ts";
 export {
-	activity,
 	empty,
 	incorporate_extra_pattern,
 	overwrite_var,
-	update_outdated_activities,
 	value_alg,
 	value_bool,
 	value_text,
@@ -56,32 +57,16 @@ function transform_by_a_rule(
 	origin: Trace.event_kind,
 	path?: Paths.t,
 ): apply_outcome {
-	const { roots, edges, images, outdated, found, freed, tracking } = graph;
+	const { freed, gained, tracking } = graph;
 	if (Instances.is_blocked(graph, program)) return "Blocked";
 	// Amounts of tokens are those before the event.
 	const token_changes =
 		program.tokens.length === 0 ? undefined : changes_of_tokens(graph, program);
 	graph.is_half_changed = true;
 
-	const { lost_roots, gained_roots } = program;
-	look(graph, program.lost);
-	for (let i = 0; i < lost_roots.length; i += 2)
-		Roots.remove(roots, edges, lost_roots[i], images[lost_roots[i + 1]]);
-	for (let i = 0; i < found.length; i += 2) {
-		Roots.remove(roots, edges, found.items[i], found.items[i + 1]);
-		Outdated.pattern(outdated, found.items[i]);
-	}
 	if (freed.length > 0) freed.length = 0;
-	change(graph, program.changes);
-	look(graph, program.gained);
-	if (freed.length > 0) free_partners(graph);
-	for (let i = 0; i < gained_roots.length; i += 2)
-		Roots.add(roots, edges, gained_roots[i], images[gained_roots[i + 1]]);
-	for (let i = 0; i < found.length; i += 2) {
-		Roots.add(roots, edges, found.items[i], found.items[i + 1]);
-		Outdated.pattern(outdated, found.items[i]);
-	}
-	Outdated.patterns(outdated, program.readers);
+	if (gained !== undefined) gained.length = 0;
+	run(graph, program.code);
 	if (token_changes !== undefined) change_tokens(graph, token_changes);
 
 	if (tracking.stories !== undefined || tracking.species.size > 0)
@@ -111,72 +96,142 @@ function change_tokens(
 	}
 }
 
-/** Finds the instances around each of these places. */
-function look(graph: t, places: Int32Array): void {
-	const { domain, edges, images, found } = graph;
-	found.length = 0;
-	for (let at = 0; at < places.length; at += 4) {
-		const a = places[at + 1];
-		const b = places[at + 2];
-		switch (places[at]) {
-			case Rule_program.answers:
+function run(graph: t, code: Int32Array): void {
+	const { domain, edges, images, found, roots, outdated } = graph;
+	let at = 0;
+	for (;;)
+		switch (code[at]) {
+			case Rule_program.lose:
+				Roots.remove(roots, edges, code[at + 1], images[code[at + 2]]);
+				at += 3;
+				break;
+			case Rule_program.gain:
+				Roots.add(roots, edges, code[at + 1], images[code[at + 2]]);
+				if (graph.gained !== undefined)
+					Questions.report(graph.gained, code[at + 1], images[code[at + 2]]);
+				at += 3;
+				break;
+			case Rule_program.outdate:
+				Outdated.note(outdated, code[at + 1], false);
+				at += 2;
+				break;
+			case Rule_program.free:
+				Edges.add_free(images[code[at + 1]], code[at + 2], edges);
+				at += 3;
+				break;
+			case Rule_program.link:
+				link(
+					graph,
+					images[code[at + 1]],
+					code[at + 2],
+					images[code[at + 3]],
+					code[at + 4],
+				);
+				at += 5;
+				break;
+			case Rule_program.unlink:
+				unlink(
+					graph,
+					images[code[at + 1]],
+					code[at + 2],
+					images[code[at + 3]],
+					code[at + 4],
+				);
+				at += 5;
+				break;
+			case Rule_program.set_state:
+				Edges.add_internal(
+					images[code[at + 1]],
+					code[at + 2],
+					code[at + 3],
+					edges,
+				);
+				at += 4;
+				break;
+			case Rule_program.lose_found:
+			case Rule_program.gain_found:
+				found.length = 0;
 				Questions.answer(
 					domain.programs,
 					edges,
-					a,
-					images[b],
-					images[places[at + 3]],
+					code[at + 1],
+					images[code[at + 2]],
+					images[code[at + 3]],
 					found,
 				);
+				if (code[at] === Rule_program.gain_found) gain_found(graph);
+				else lose_found(graph);
+				at += 4;
 				break;
-			case Rule_program.shows_link:
-				Matching.observables_from_link(domain, edges, images[a], b, found);
-				break;
+			case Rule_program.done:
+				return;
 			default:
-				Matching.observables_from_internal(domain, edges, images[a], b, found);
+				at += run_rare(graph, code, at);
 		}
+}
+
+/** Carries out an instruction and answers how long it is. */
+function run_rare(graph: t, code: Int32Array, at: number): number {
+	const { domain, edges, images, found } = graph;
+	const place = code[at + 1];
+	const site = code[at + 2];
+	const agent = images[place];
+	found.length = 0;
+	switch (code[at]) {
+		case Rule_program.lose_link:
+			Matching.observables_from_link(domain, edges, agent, site, found);
+			lose_found(graph);
+			return 3;
+		case Rule_program.lose_state:
+			Matching.observables_from_internal(domain, edges, agent, site, found);
+			lose_found(graph);
+			return 3;
+		case Rule_program.create_agent: {
+			const type = site;
+			images[place] = Edges.add_agent(
+				undefined,
+				domain.env.signatures,
+				type,
+				edges,
+			);
+			return 3;
+		}
+		case Rule_program.cut:
+			cut(graph, agent, site);
+			return 3;
+		case Rule_program.remove_agent:
+			Edges.remove_agent(agent, edges);
+			return 2;
+		default:
+			free_partners(graph);
+			return 1;
 	}
 }
 
-function change(graph: t, changes: Int32Array): void {
-	const { domain, edges, images } = graph;
-	for (let at = 0; at < changes.length; at += 5) {
-		const place = changes[at + 1];
-		const a = changes[at + 2];
-		const b = changes[at + 3];
-		switch (changes[at]) {
-			case Rule_program.create_agent:
-				images[place] = Edges.add_agent(
-					undefined,
-					domain.env.signatures,
-					a,
-					edges,
-				);
-				break;
-			case Rule_program.unlink:
-				unlink(graph, images[place], a, images[b], changes[at + 4]);
-				break;
-			case Rule_program.cut: {
-				const partner = Edges.partner(edges, images[place], a);
-				if (partner < 0) break;
-				const site = Edges.partner_site(edges, images[place], a);
-				unlink(graph, images[place], a, partner, site);
-				graph.freed.push(partner, site);
-				break;
-			}
-			case Rule_program.free:
-				Edges.add_free(images[place], a, edges);
-				break;
-			case Rule_program.link:
-				link(graph, images[place], a, images[b], changes[at + 4]);
-				break;
-			case Rule_program.set_state:
-				Edges.add_internal(images[place], a, b, edges);
-				break;
-			default:
-				Edges.remove_agent(images[place], edges);
-		}
+function lose_found({ roots, edges, outdated, found }: t): void {
+	for (let i = 0; i < found.length; i += 2) {
+		Roots.remove(roots, edges, found.items[i], found.items[i + 1]);
+		Outdated.pattern(outdated, found.items[i]);
 	}
+}
+
+function gain_found({ roots, edges, outdated, found, gained }: t): void {
+	for (let i = 0; i < found.length; i += 2) {
+		const pattern = found.items[i];
+		const root = found.items[i + 1];
+		Roots.add(roots, edges, pattern, root);
+		Outdated.pattern(outdated, pattern);
+		if (gained !== undefined) Questions.report(gained, pattern, root);
+	}
+}
+
+function cut(graph: t, agent: number, site: number): void {
+	const { edges, freed } = graph;
+	const partner = Edges.partner(edges, agent, site);
+	if (partner < 0) return;
+	const partner_site = Edges.partner_site(edges, agent, site);
+	unlink(graph, agent, site, partner, partner_site);
+	freed.push(partner, partner_site);
 }
 
 function link(
@@ -204,19 +259,44 @@ function unlink(
 }
 
 /** Frees the sites that have lost their partner, unless the rule has seen to them. */
-function free_partners({ domain, edges, found, freed }: t): void {
-	const left = freed.splice(0);
-	for (let i = 0; i < left.length; i += 2) {
-		const agent = left[i];
-		const site = left[i + 1];
+function free_partners(graph: t): void {
+	const { domain, edges, found, freed } = graph;
+	const cut_off = freed.splice(0);
+	for (let i = 0; i < cut_off.length; i += 2) {
+		const agent = cut_off[i];
+		const site = cut_off[i + 1];
 		if (
 			Edges.sort(edges, agent) === Edges.nobody ||
 			Edges.partner(edges, agent, site) !== Edges.missing
 		)
 			continue;
+		if (is_counter_unit(graph, agent)) {
+			remove_units(graph, agent);
+			continue;
+		}
 		Edges.add_free(agent, site, edges);
 		freed.push(agent, site);
 		Matching.observables_from_link(domain, edges, agent, site, found);
+	}
+	gain_found(graph);
+}
+
+const is_counter_unit = ({ domain, edges }: t, agent: number): boolean =>
+	Signature.is_counter_agent(domain.env.signatures, Edges.sort(edges, agent));
+
+/** A counter goes with its agent. No pattern speaks of units without that agent. */
+function remove_units(graph: t, first: number): void {
+	const { domain, edges } = graph;
+	const {
+		ports: [, after],
+	} = Signature.get_counter_agent_info(domain.env.signatures);
+	let unit = first;
+	while (unit >= 0) {
+		const next = Edges.partner(edges, unit, after);
+		if (next >= 0)
+			unlink(graph, unit, after, next, Edges.partner_site(edges, unit, after));
+		Edges.remove_agent(unit, edges);
+		unit = next;
 	}
 }
 
@@ -302,13 +382,16 @@ export function list_instances(
 		instances.is_exact = true;
 		Unary_instances.update_all(instances, graph);
 		const count = Unary_instances.number(instances);
-		Graph_state.store_activity(graph, 2 * rule + 1, count);
-	} else if (failures >= Roots.combinations(graph.roots, program.patterns)) {
+		Activities.set_instances(graph, 2 * rule + 1, count);
+	} else if (failures >= combinations(graph, program)) {
 		const listed = Instances.list(graph, program);
 		graph.listed.set(rule, listed);
-		Graph_state.store_activity(graph, 2 * rule, listed.count);
+		Activities.set_instances(graph, 2 * rule, listed.count);
 	}
 }
+
+const combinations = ({ roots }: t, { patterns }: Rule_program.t): number =>
+	patterns.reduce((count, pattern) => count * roots.counts[pattern], 1);
 
 /** Draws an instance of any rule and applies it. */
 export function apply_given_rule(
@@ -357,10 +440,13 @@ export function force_rule(
 export function add_tracked(
 	outputs: Data.outputs,
 	entry: Tracking.entry,
-	{ tracking }: t,
+	graph: t,
 ): void {
-	if (tracking.stories !== undefined) Tracking.add(entry, tracking.stories);
-	else
+	const { stories } = graph.tracking;
+	if (stories !== undefined) {
+		Tracking.add(entry, stories);
+		watch(graph);
+	} else
 		outputs({
 			kind: "Warning",
 			range: undefined,
@@ -372,20 +458,31 @@ export function add_tracked(
 export function remove_tracked(
 	patterns: readonly Pattern.id[],
 	name: string | undefined,
-	{ tracking: { stories } }: t,
+	graph: t,
 ): void {
+	const { stories } = graph.tracking;
 	if (stories === undefined) return;
 	if (name === undefined) Tracking.remove_by_patterns(patterns, stories);
 	else Tracking.remove_by_name(name, stories);
+	watch(graph);
 }
 
-export const add_tracked_species = (
-	entry: Tracking.entry,
-	{ tracking }: t,
-): void => Tracking.add(entry, tracking.species);
+export function add_tracked_species(entry: Tracking.entry, graph: t): void {
+	Tracking.add(entry, graph.tracking.species);
+	watch(graph);
+}
 
-export const remove_tracked_species = (file: string, { tracking }: t): void =>
-	Tracking.remove_by_name(file, tracking.species);
+export function remove_tracked_species(file: string, graph: t): void {
+	Tracking.remove_by_name(file, graph.tracking.species);
+	watch(graph);
+}
+
+/** Events keep a list of what they make only while somebody wants to see it. */
+function watch(graph: t): void {
+	graph.gained = Tracking.is_idle(graph.tracking)
+		? undefined
+		: Matching.nothing_found();
+}
 
 // The mixture as users see it
 

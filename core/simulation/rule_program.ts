@@ -30,15 +30,8 @@ export type t = {
 	readonly places: Int32Array;
 	/** The number of agents. */
 	readonly size: number;
-	/** The instances that the event always breaks, and those that it always makes. */
-	readonly lost_roots: Int32Array;
-	readonly gained_roots: Int32Array;
-	/** What is outdated because of them. */
-	readonly readers: Outdated.readers;
-	/** Where else to look for instances, before the change and after it. */
-	readonly lost: Int32Array;
-	readonly gained: Int32Array;
-	readonly changes: Int32Array;
+	/** All that an event does, as the instructions below with their operands. */
+	readonly code: Int32Array;
 	/** Its agents have the number of their place. */
 	readonly event: Instantiation.event<Agent.t>;
 	readonly tokens: readonly {
@@ -47,33 +40,49 @@ export type t = {
 	}[];
 };
 
-// Known instances have two numbers each: the pattern, and the agent under its root.
+// Instructions, in the order in which they come
 
-// Where to look: four numbers each
+export const done = 0;
 
+// Instances that are about to be broken
+
+/** pattern, agent under its root */
+export const lose = 1;
 /** program of the domain, agent, its partner or itself */
-export const answers = 1;
+export const lose_found = 2;
 /** agent, site: whatever its link shows */
-export const shows_link = 2;
+export const lose_link = 3;
 /** agent, site: whatever state it is in */
-export const shows_state = 3;
+export const lose_state = 4;
 
-// What to change: five numbers each
+// Changes of the mixture
 
 /** agent, type */
-export const create_agent = 0;
+export const create_agent = 5;
 /** agent, site, agent, site */
-export const unlink = 1;
+export const unlink = 6;
 /** agent, site: breaks the bond, if there is one, and leaves the partner free. */
-export const cut = 2;
+export const cut = 7;
 /** agent, site */
-export const free = 3;
+export const free = 8;
 /** agent, site, agent, site */
-export const link = 4;
+export const link = 9;
 /** agent, site, state */
-export const set_state = 5;
+export const set_state = 10;
 /** agent */
-export const remove_agent = 6;
+export const remove_agent = 11;
+/** Frees the partners that have been cut off, unless the rule has seen to them. */
+export const free_partners = 12;
+
+// Instances that have been made
+
+/** pattern, agent under its root */
+export const gain = 13;
+/** program of the domain, agent, its partner or itself */
+export const gain_found = 14;
+
+/** What is outdated because of the instances that every event breaks or makes. */
+export const outdate = 15;
 
 type agent = { readonly place: number; readonly type: number };
 type site = Instantiation.site<agent>;
@@ -125,62 +134,23 @@ export function compile(
 			for (const site of sites_of(one.agent))
 				if (!is_settled(site)) inserted.push({ kind: "Freed", site });
 
-	const lost = looks(domain);
-	for (const one of removed)
-		switch (one.kind) {
-			case "Agent":
-				lost.agent(one.agent);
-				for (const site of sites_of(one.agent)) {
-					lost.link(site, known(site).partner);
-					lost.state(site, known(site).state);
-				}
-				break;
-			case "NegativeInternalized":
-				lost.state(one.site, known(one.site).state);
-				break;
-			case "PositiveInternalized":
-				throw new ExceptionDefn.Internal_Error(
-					"A new state stands among what a rule takes away",
-				);
-			default:
-				lost.link(one.site, known(one.site).partner);
-		}
-	const gained = looks(domain);
-	for (const one of inserted)
-		switch (one.kind) {
-			case "Agent":
-				gained.agent(one.agent);
-				break;
-			case "Freed":
-				gained.link(one.site, "free");
-				break;
-			case "Linked":
-				gained.link(one.site, one.partner);
-				break;
-			case "PositiveInternalized":
-				gained.state(one.site, one.state);
-				break;
-			default:
-				throw new ExceptionDefn.Internal_Error(
-					"Something that a rule takes away stands among what it brings",
-				);
-		}
-
+	const lost = lost_instances(domain, known, sites_of, removed);
+	const gained = gained_instances(domain, inserted);
+	const readers = Outdated.readers_of_patterns(domain.env, [
+		...lost.patterns,
+		...gained.patterns,
+	]);
 	return {
 		rule,
 		patterns: Int32Array.from(rule.connected_components),
 		places: Int32Array.from(places),
 		size: places[places.length - 1] + created.size,
-		lost_roots: Int32Array.from(lost.roots),
-		gained_roots: Int32Array.from(gained.roots),
-		readers: Outdated.readers_of_patterns(domain.env, [
-			...lost.patterns,
-			...gained.patterns,
-		]),
-		lost: Int32Array.from(lost.code),
-		gained: Int32Array.from(gained.code),
-		changes: Int32Array.from(
-			changes(removed, inserted, places[places.length - 1]),
+		code: Int32Array.of(
+			...lost.code,
+			...changes(removed, inserted, places[places.length - 1]),
+			...gained.code,
+			...[...readers].flatMap((reader) => [outdate, reader]),
+			done,
 		),
 		event: Instantiation.concretize_event(
 			(agent) => in_place(agent).place,
@@ -229,68 +199,127 @@ function settled_sites(
 	return (site) => settled.has(key(site));
 }
 
-/** Each place once, and none of which no pattern says anything. */
-function looks(domain: Matching.t) {
-	const code: number[] = [];
-	const roots: number[] = [];
-	const patterns = new Set<Pattern.id>();
-	const noted = new Set<string>();
-	const is_new = (...numbers: readonly number[]): boolean => {
-		const key = numbers.join(" ");
-		const found = noted.has(key);
-		noted.add(key);
-		return !found;
+function lost_instances(
+	domain: Matching.t,
+	known: (site: site) => known,
+	sites_of: (agent: agent) => readonly site[],
+	removed: readonly Transformation.t<agent>[],
+): looks {
+	const looks = look(domain, lose, lose_found);
+	const lose_site = (site: site): void => {
+		const { partner } = known(site);
+		if (partner === undefined)
+			looks.write(lose_link, site.agent.place, site.site);
+		else looks.at_link(site, partner);
 	};
-	const look = (what: number, a: number, b: number, c = 0): void => {
-		if (is_new(what, a, b, c)) code.push(what, a, b, c);
+	const lose_state_of = (site: site): void => {
+		const { state } = known(site);
+		if (state === -1) looks.write(lose_state, site.agent.place, site.site);
+		else looks.at_state(site, state);
+	};
+	for (const one of removed)
+		switch (one.kind) {
+			case "Agent":
+				looks.at_agent(one.agent);
+				for (const site of sites_of(one.agent)) {
+					lose_site(site);
+					lose_state_of(site);
+				}
+				break;
+			case "NegativeInternalized":
+				lose_state_of(one.site);
+				break;
+			case "PositiveInternalized":
+				throw new ExceptionDefn.Internal_Error(
+					"A new state stands among what a rule takes away",
+				);
+			default:
+				lose_site(one.site);
+		}
+	return looks;
+}
+
+function gained_instances(
+	domain: Matching.t,
+	inserted: readonly Transformation.t<agent>[],
+): looks {
+	const looks = look(domain, gain, gain_found);
+	for (const one of inserted)
+		switch (one.kind) {
+			case "Agent":
+				looks.at_agent(one.agent);
+				break;
+			case "Freed":
+				looks.at_link(one.site, "free");
+				break;
+			case "Linked":
+				looks.at_link(one.site, one.partner);
+				break;
+			case "PositiveInternalized":
+				looks.at_state(one.site, one.state);
+				break;
+			default:
+				throw new ExceptionDefn.Internal_Error(
+					"Something that a rule takes away stands among what it brings",
+				);
+		}
+	return looks;
+}
+
+type looks = ReturnType<typeof look>;
+
+/**
+ * Looks for instances where something is known to be: at each place once, and not
+ * where no pattern says anything. `known` is the instruction for an instance that is
+ * always there, `found` for those that have to be asked for.
+ */
+function look(domain: Matching.t, known: number, found: number) {
+	const code: number[] = [];
+	const patterns = new Set<Pattern.id>();
+	const written = new Set<string>();
+	const write = (...instruction: readonly number[]): void => {
+		const key = instruction.join(" ");
+		if (!written.has(key)) code.push(...instruction);
+		written.add(key);
 	};
 	const root = (pattern: Pattern.id, { place }: agent): void => {
 		patterns.add(pattern);
-		if (is_new(pattern, place)) roots.push(pattern, place);
+		write(known, pattern, place);
 	};
-	const ask = (program: number, agent: agent, partner: agent): void => {
+	const ask = (program: number, agent: agent, partner = agent): void => {
 		const { reports, rest } = Questions.without_questions(
 			domain.programs,
 			program,
 		);
 		for (const [pattern, which] of reports)
 			root(pattern, which === 0 ? agent : partner);
-		if (rest !== 0) look(answers, rest, agent.place, partner.place);
+		if (rest !== 0) write(found, rest, agent.place, partner.place);
 	};
 	return {
 		code,
-		roots,
+		/** The patterns of which every event has an instance. */
 		patterns,
-		agent: (agent: agent): void => {
+		write,
+		at_agent: (agent: agent): void => {
 			const pattern = domain.single_agents[agent.type];
 			if (pattern >= 0) root(pattern, agent);
 		},
-		link: ({ agent, site }: site, partner: known["partner"]): void => {
-			if (partner === undefined) look(shows_link, agent.place, site);
-			else if (partner === "free")
-				ask(Matching.program_when_free(domain, agent.type, site), agent, agent);
-			else if (is_first_end({ agent, site }, partner))
-				ask(
-					bond_program(domain, { agent, site }, partner),
-					agent,
-					partner.agent,
-				);
-			else
-				ask(
-					bond_program(domain, partner, { agent, site }),
-					partner.agent,
-					agent,
-				);
+		at_link: (site: site, partner: site | "free"): void => {
+			const { agent } = site;
+			if (partner === "free")
+				ask(Matching.program_when_free(domain, agent.type, site.site), agent);
+			else {
+				const [one, other] = is_first_end(site, partner)
+					? [site, partner]
+					: [partner, site];
+				ask(bond_program(domain, one, other), one.agent, other.agent);
+			}
 		},
-		state: ({ agent, site }: site, state: number): void => {
-			if (state === -1) look(shows_state, agent.place, site);
-			else
-				ask(
-					Matching.program_when_in_state(domain, agent.type, site, state),
-					agent,
-					agent,
-				);
-		},
+		at_state: ({ agent, site }: site, state: number): void =>
+			ask(
+				Matching.program_when_in_state(domain, agent.type, site, state),
+				agent,
+			),
 	};
 }
 
@@ -314,16 +343,13 @@ function changes(
 	first_created: number,
 ): readonly number[] {
 	const code: number[] = [];
-	const write = (what: number, { place }: agent, a = 0, b = 0, c = 0): void => {
-		code.push(what, place, a, b, c);
-	};
 	for (const one of inserted)
 		if (one.kind === "Agent") {
 			if (one.agent.place < first_created)
 				throw new Failure.Invalid_argument(
 					"A rule creates an agent that is there already",
 				);
-			write(create_agent, one.agent, one.agent.type);
+			code.push(create_agent, one.agent.place, one.agent.type);
 		}
 
 	const is_settled = settled_sites(inserted);
@@ -332,32 +358,35 @@ function changes(
 			(other) => other.kind === "Agent" && other.agent.place === agent.place,
 		);
 	const will_be_known = (site: site): boolean => is_settled(site) || goes(site);
+	const ends = (site: site, partner: site): readonly number[] => [
+		site.agent.place,
+		site.site,
+		partner.agent.place,
+		partner.site,
+	];
 	for (const one of removed)
 		if (one.kind === "NegativeWhatEver")
-			write(cut, one.site.agent, one.site.site);
+			code.push(cut, one.site.agent.place, one.site.site);
 		else if (one.kind === "Linked") {
 			const { site, partner } = one;
 			if (will_be_known(site) && will_be_known(partner))
-				write(unlink, site.agent, site.site, partner.agent.place, partner.site);
-			else write(cut, site.agent, site.site);
+				code.push(unlink, ...ends(site, partner));
+			else code.push(cut, site.agent.place, site.site);
 		}
+	const may_cut_off = code.includes(cut);
 
 	for (const one of inserted)
-		if (one.kind === "Freed") write(free, one.site.agent, one.site.site);
+		if (one.kind === "Freed")
+			code.push(free, one.site.agent.place, one.site.site);
 		else if (one.kind === "PositiveInternalized")
-			write(set_state, one.site.agent, one.site.site, one.state);
+			code.push(set_state, one.site.agent.place, one.site.site, one.state);
 		else if (one.kind === "Linked")
-			write(
-				link,
-				one.site.agent,
-				one.site.site,
-				one.partner.agent.place,
-				one.partner.site,
-			);
+			code.push(link, ...ends(one.site, one.partner));
 
 	// Last, so that no created agent has the number of one that goes.
 	for (const one of removed)
-		if (one.kind === "Agent") write(remove_agent, one.agent);
+		if (one.kind === "Agent") code.push(remove_agent, one.agent.place);
+	if (may_cut_off) code.push(free_partners);
 	return code;
 }
 

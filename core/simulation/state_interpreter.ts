@@ -214,7 +214,7 @@ export function one_event(
 	Plot_line.fill(outputs, graph, dt);
 	counter.time = time;
 	Outdated.progress(graph.outdated);
-	const slot = Random_tree.random(random_state, activities);
+	const slot = Random_tree.random(random_state, activities.slots);
 	const rule = slot >> 1;
 	const is_unary = slot % 2 === 1;
 	const outcome = Rule_interpreter.apply_drawn_instance(

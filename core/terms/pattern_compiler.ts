@@ -98,7 +98,7 @@ function print_alternatives(
 			.filter((text) => text !== "")
 			.join(Pp.comma),
 	);
-	return [`${texts.length} ways to read the mixture:`, ...texts].join(
+	return [`Readings of the mixture: ${texts.length}`, ...texts].join(
 		Pp.line_break,
 	);
 }

@@ -1,0 +1,135 @@
+/** What interventions do, with compiled rules, patterns and expressions. */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Interventions from "../terms/interventions.ts";
+import * as LDuvov from "../terms/lDuvov.ts";
+import type * as Model from "../terms/model.ts";
+import * as Pattern_compiler from "../terms/pattern_compiler.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Compiled_rules from "./compiled_rules.ts";
+import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
+
+/** What is tracked under a label. */
+export type labelled = (label: string) => readonly LDuvov.rule_mixture[];
+
+/** What the rules with the label find, or else what the variable counts. */
+export const find_labelled =
+	(rules: Model.t["ast_rules"], counted: labelled): labelled =>
+	(label) => {
+		const found = rules.flatMap(({ label: name, rule: [rule] }) =>
+			name?.[0] === label ? [LDuvov.to_maintained(rule.mixture)] : [],
+		);
+		return found.length > 0 ? found : counted(label);
+	};
+
+export const effects_of_modifs = (
+	context: Compiled_rules.context,
+	labelled: labelled,
+	effects: readonly LDuvov_compiler.effect[],
+): readonly Interventions.modification[] =>
+	effects.flatMap((effect) => modifications(context, labelled, effect));
+
+function modifications(
+	context: Compiled_rules.context,
+	labelled: labelled,
+	effect: LDuvov_compiler.effect,
+): readonly Interventions.modification[] {
+	const text = (
+		pieces: Parameters<typeof Compiled_rules.compile_print_expr>[1],
+	) => Compiled_rules.compile_print_expr(context, pieces);
+	switch (effect.kind) {
+		case "PLOTENTRY":
+			return [{ kind: "Plot_entry" }];
+		case "APPLY":
+			return [
+				{
+					kind: "Iter_rule",
+					times: Compiled_rules.compile_alg(context, effect.times),
+					rule: applied_rule(context, effect.rule),
+				},
+			];
+		case "UPDATE":
+			return [
+				{
+					kind: "Update",
+					variable: Loc.value(effect.variable),
+					value: Compiled_rules.compile_alg(context, effect.value),
+				},
+			];
+		case "SNAPSHOT":
+			return [{ kind: "Snapshot", raw: effect.raw, file: text(effect.file) }];
+		case "STOP":
+			return [{ kind: "Stop", file: text(effect.file) }];
+		case "PRINT":
+			return [
+				{ kind: "Print", file: text(effect.file), text: text(effect.text) },
+			];
+		case "DIN":
+			return [
+				{
+					kind: "Flux_on",
+					din_kind: effect.din_kind,
+					file: text(effect.file),
+				},
+			];
+		case "DINOFF":
+			return [{ kind: "Flux_off", file: text(effect.file) }];
+		case "CFLOWLABEL": {
+			const [label, range] = effect.label;
+			const found = labelled(label);
+			if (found.length === 0)
+				throw new ExceptionDefn.Malformed_Decl(
+					`No rule and no pattern is called "${label}"`,
+					range,
+				);
+			return found.flatMap((mixture) =>
+				tracked(context, effect.on, label, mixture),
+			);
+		}
+		case "CFLOW":
+			return tracked(context, effect.on, undefined, Loc.value(effect.mixture));
+		case "SPECIES_OF": {
+			const file = text(effect.file);
+			if (!effect.on) return [{ kind: "Species_off", file }];
+			const [mixture, range] = effect.mixture;
+			return Pattern_compiler.connected_components_sum_of_pattern(
+				context,
+				mixture,
+			).map(({ patterns, tests }) => {
+				if (patterns.length === 1)
+					return { kind: "Species_on", file, patterns, tests };
+				throw new ExceptionDefn.Malformed_Decl(
+					"Only agents that hang together can be followed as one species",
+					range,
+				);
+			});
+		}
+	}
+}
+
+function applied_rule(
+	context: Compiled_rules.context,
+	[rule, range]: Loc.annoted<LDuvov.rule>,
+): Primitives.elementary_rule {
+	const rules = Compiled_rules.rules_of_ast(context, 0, rule);
+	if (rules.length === 1) return rules[0];
+	throw new ExceptionDefn.Malformed_Decl(
+		rules.length === 0
+			? "This can never be done: the rules never make such a bond"
+			: `This can be read in ${rules.length} ways: say what the open bonds lead to`,
+		range,
+	);
+}
+
+const tracked = (
+	context: Compiled_rules.context,
+	on: boolean,
+	name: string | undefined,
+	mixture: LDuvov.rule_mixture,
+): readonly Interventions.modification[] =>
+	Pattern_compiler.connected_components_sum_of_pattern(context, mixture).map(
+		({ patterns, tests }) =>
+			on
+				? { kind: "Cflow_on", name, patterns, tests }
+				: { kind: "Cflow_off", name, patterns },
+	);

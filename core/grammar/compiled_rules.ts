@@ -1,0 +1,128 @@
+/**
+ * Expressions and rules over numbered patterns, as a run needs them. The patterns
+ * are entered where all those of the model are gathered.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import type * as Operator from "../dataStructures/operator.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
+import type * as LDuvov from "../terms/lDuvov.ts";
+import * as Pattern_compiler from "../terms/pattern_compiler.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import type * as Scope from "./scope.ts";
+
+export type context = Pattern_compiler.context & {
+	readonly warn: Scope.warning;
+};
+
+// Expressions
+
+/** `origin` is what has to be looked at again when a counted pattern comes or goes. */
+const translate =
+	(context: context, origin?: Operator.rev_dep) =>
+	(
+		reference: Alg_expr.reference<LDuvov.rule_mixture, number>,
+	): Primitives.alg_expr =>
+		reference.kind === "Pattern_count"
+			? {
+					kind: "Pattern_count",
+					mix: Pattern_compiler.connected_components_sum_of_pattern(
+						context,
+						reference.mix,
+						origin,
+					).map(({ patterns }) => patterns),
+				}
+			: reference;
+
+export const compile_alg = (
+	context: context,
+	expr: Loc.annoted<LDuvov.alg_expr>,
+	origin?: Operator.rev_dep,
+): Loc.annoted<Primitives.alg_expr> =>
+	Alg_expr.map(translate(context, origin), expr);
+
+export const compile_bool = (
+	context: context,
+	expr: Loc.annoted<LDuvov.bool_expr>,
+	origin?: Operator.rev_dep,
+): Loc.annoted<Primitives.bool_expr> =>
+	Alg_expr.map(translate(context, origin), expr);
+
+/** An expression that counts nothing by itself, as rates do. */
+export const compile_pure_alg = (
+	expr: Loc.annoted<LDuvov.alg_expr>,
+): Loc.annoted<Primitives.alg_expr> =>
+	Alg_expr.map((reference, range) => {
+		if (reference.kind !== "Pattern_count") return reference;
+		throw new ExceptionDefn.Internal_Error(
+			"A pattern stands where only variables can count",
+			range,
+		);
+	}, expr);
+
+export const compile_print_expr = (
+	context: context,
+	pieces: readonly Primitives.print_piece<LDuvov.rule_mixture, number>[],
+): Primitives.print_expr =>
+	pieces.map((piece) =>
+		piece.kind === "Text_piece"
+			? piece
+			: { kind: "Expr_piece", expr: compile_alg(context, piece.expr) },
+	);
+
+// Rules
+
+/**
+ * The elementary rules of one rule of the text. The first one is to have the number
+ * `first_id` in the model; rules that the model doesn't keep have none.
+ */
+export function rules_of_ast(
+	context: context,
+	syntactic_rule: number,
+	rule: LDuvov.rule,
+	first_id?: number,
+): readonly Primitives.elementary_rule[] {
+	const delta_tokens = rule.delta_tokens.map(
+		([quantity, token]) => [compile_alg(context, quantity), token] as const,
+	);
+	const rate = compile_pure_alg(rule.rate);
+	const unary_rate = rule.unary_rate && {
+		rate: compile_pure_alg(rule.unary_rate.rate),
+		max_distance:
+			rule.unary_rate.max_distance &&
+			Loc.value(compile_pure_alg(rule.unary_rate.max_distance)),
+	};
+	return Pattern_compiler.connected_components_sum_of_am(
+		context,
+		rule.mixture,
+		rule.created,
+		(n) =>
+			first_id === undefined ? undefined : { kind: "RULE", id: first_id + n },
+	).map((compiled) => ({
+		...rates(context, compiled.connected_components.length, rate, unary_rate),
+		...compiled,
+		delta_tokens,
+		syntactic_rule,
+	}));
+}
+
+/** Only two patterns can lie in one complex or in two. */
+function rates(
+	{ warn }: context,
+	patterns: number,
+	rate: Primitives.elementary_rule["rate"],
+	unary_rate: Primitives.elementary_rule["unary_rate"],
+): Pick<Primitives.elementary_rule, "rate" | "unary_rate"> {
+	if (unary_rate === undefined || patterns === 2) return { rate, unary_rate };
+	const range = Loc.range_of(unary_rate.rate);
+	if (patterns > 2)
+		throw new ExceptionDefn.Malformed_Decl(
+			`A rate for agents that hang together needs two groups of agents; this rule has ${patterns}`,
+			range,
+		);
+	warn(
+		range,
+		"The agents of this rule always hang together: this rate is its only one",
+	);
+	return { rate: unary_rate.rate, unary_rate: undefined };
+}

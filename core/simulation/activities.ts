@@ -1,0 +1,137 @@
+/**
+ * Keeps up how often each rule fires: its rate for each of its instances. Only the
+ * rules that an event has made outdated are looked at.
+ */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_tree from "../dataStructures/random_tree.ts";
+import * as Model from "../terms/model.ts";
+import * as Expr_interpreter from "./expr_interpreter.ts";
+import * as Graph_state from "./graph_state.ts";
+import * as Unary_instances from "./unary_instances.ts";
+import * as Waiting from "./waiting.ts";
+
+export const activity = ({ activities }: Graph_state.t): number =>
+	Random_tree.total(activities.slots);
+
+/** Is told how the activity of a rule of the model text changes. */
+export type store = (
+	syntactic_rule: number,
+	before: number,
+	after: number,
+) => void;
+
+export function update_outdated_activities(
+	graph: Graph_state.t,
+	store?: store,
+): void {
+	const { rules } = graph.outdated;
+	if (graph.roots.changed_complexes.length > 0) update_complexes(graph);
+	for (let i = 0; i < rules.length; i++) {
+		const rule = rules.items[i];
+		if (store === undefined) update_rule(graph, rule);
+		else update_and_tell(graph, rule, store);
+	}
+	Waiting.clear(rules);
+}
+
+function update_complexes(graph: Graph_state.t): void {
+	const { roots, outdated, unary, listed } = graph;
+	const { changed_complexes } = roots;
+	unary.forEach((instances, rule) => {
+		if (instances === undefined) return;
+		for (let i = 0; i < changed_complexes.length; i++)
+			Unary_instances.update(instances, graph, changed_complexes.items[i]);
+		listed.delete(rule);
+		Waiting.add(rule, outdated.rules);
+	});
+	Waiting.clear(changed_complexes);
+}
+
+function update_rule(graph: Graph_state.t, rule: number): void {
+	const { activities, listed, unary } = graph;
+	const { patterns, first_pattern } = activities;
+	const { counts } = graph.roots;
+	if (listed.size > 0) listed.delete(rule);
+	// Two rules may well have more pairs of agents between them than 32 bits can hold.
+	let instances = 1;
+	for (let i = first_pattern[rule]; i < first_pattern[rule + 1]; i++)
+		instances *= counts[patterns[i]];
+	set_instances(graph, 2 * rule, instances);
+	const within = unary[rule];
+	if (within === undefined) return;
+	update_distance(graph, within);
+	set_instances(graph, 2 * rule + 1, Unary_instances.number(within));
+}
+
+function update_distance(
+	graph: Graph_state.t,
+	instances: Unary_instances.t,
+): void {
+	const distance = Graph_state.max_distance(graph, instances.program);
+	if (distance === instances.distance) return;
+	instances.distance = distance;
+	Unary_instances.update_all(instances, graph);
+}
+
+function update_and_tell(
+	graph: Graph_state.t,
+	rule: number,
+	store: store,
+): void {
+	const { slots } = graph.activities;
+	const { syntactic_rule, unary_rate } = graph.model.rules[rule];
+	const before = Random_tree.find(2 * rule, slots);
+	const before_within = Random_tree.find(2 * rule + 1, slots);
+	update_rule(graph, rule);
+	store(syntactic_rule, before, activity_of_slot(graph, 2 * rule));
+	if (unary_rate !== undefined)
+		store(syntactic_rule, before_within, activity_of_slot(graph, 2 * rule + 1));
+}
+
+const activity_of_slot = (
+	{ activities: { slots } }: Graph_state.t,
+	slot: number,
+): number =>
+	Random_tree.is_infinite(slot, slots)
+		? Number.POSITIVE_INFINITY
+		: Random_tree.find(slot, slots);
+
+/** The slot has so many instances now. */
+export function set_instances(
+	graph: Graph_state.t,
+	slot: number,
+	instances: number,
+): void {
+	const { outdated, activities } = graph;
+	if (instances === 0) Random_tree.add(slot, 0, activities.slots);
+	else {
+		if (outdated.rates[slot] === 1) update_rate(graph, slot);
+		Random_tree.add(slot, activities.rates[slot] * instances, activities.slots);
+	}
+}
+
+function update_rate(graph: Graph_state.t, slot: number): void {
+	const { rates, rate_programs } = graph.activities;
+	const rate = Expr_interpreter.value_float(graph.values, rate_programs[slot]);
+	const { patterns } = graph.rules[slot >> 1];
+	// A rule that needs nothing would fire for ever at one point in time.
+	if (patterns.length === 0 && !Number.isFinite(rate)) rates[slot] = 0;
+	else if (rate >= 0) rates[slot] = rate;
+	else refuse_rate(graph, slot, rate);
+	graph.outdated.rates[slot] = 0;
+}
+
+function refuse_rate(
+	{ model, counter }: Graph_state.t,
+	slot: number,
+	rate: number,
+): never {
+	const is_unary = slot % 2 === 1;
+	const { syntactic_rule } = model.rules[slot >> 1];
+	throw new ExceptionDefn.Malformed_Decl(
+		`At time ${Nbr.short_text(counter.time)} the ${is_unary ? "unary " : ""}rate ` +
+			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}`,
+		Model.get_ast_rule_rate_pos(is_unary, model, syntactic_rule),
+	);
+}
