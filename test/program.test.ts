@@ -1,8 +1,14 @@
 import { execFileSync, spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import {
+	existsSync,
+	mkdtempSync,
+	readFileSync,
+	rmSync,
+	writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test } from "vitest";
 import * as Models from "./models.ts";
 
 const built = "build/tried";
@@ -16,6 +22,7 @@ beforeAll(() => {
 /** A user in a directory of their own, who may grow impatient once a file is there. */
 async function simulate(words: string, interrupted_at?: string) {
 	const here = mkdtempSync(join(tmpdir(), "duvov-"));
+	onTestFinished(() => rmSync(here, { recursive: true }));
 	const file = (name: string) => join(here, name);
 	writeFileSync(file("binding.duvov"), Models.binding);
 	const program = spawn(
