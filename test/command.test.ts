@@ -10,6 +10,19 @@ const models = {
 	"interventions.duvov": Models.interventions,
 };
 
+/** It asks for what no rule makes, and has much that a compiled model doesn't need. */
+const wordy = `%agent: A(x, c{=0/+=2})
+%agent: B(x)
+%token: atp
+%var: 'k' 0.5
+%obs: 'twice k' 2 * 'k'
+%plot: |B(x[1]), A(x[1], c{<=2})|
+%plot: |A(c{<=1})| + |atp|
+A(c{<=1/+=1}) | 0.5 atp @ 'k'
+%init: 5 A(), B()
+%init: 7.5 atp
+`;
+
 test("a run leaves a plot and tells how it went", async () => {
 	const { simulate, table, screen } = terminal(models);
 	expect(await simulate("binding.duvov -l 20 -p 0.5 -seed 7")).toBe(0);
@@ -72,14 +85,13 @@ test("with the event as unit, a point comes every so many events", async () => {
 
 // Files
 
-test.each(Object.keys(models))(
+test.each(Object.entries({ ...models, wordy }))(
 	"the inputs that a run of %s leaves repeat it",
-	async (model) => {
-		const { simulate, disk } = terminal(models);
-		expect(await simulate(`${model} -l 18 -o first.csv`)).toBe(0);
-		expect(await simulate("inputs.duvov -l 18 -o second.csv")).toBe(0);
-		const lines = (file: string) => disk.get(file)?.split("\n").slice(1);
-		expect(lines("second.csv")).toEqual(lines("first.csv"));
+	async (_, model) => {
+		const { simulate, disk } = terminal({ model });
+		expect(await simulate("model -l 18 -mode batch -o first.csv")).toBe(0);
+		expect(await simulate("inputs.duvov -o second.csv")).toBe(0);
+		expect(disk.get("second.csv")).toBe(disk.get("first.csv"));
 	},
 );
 

@@ -41,7 +41,10 @@ test.each<Partial<Configuration.t>>([
 		trace_file: "t",
 		activities_file: "a",
 	},
-	{ plot_period: { kind: "DE", events: 12 } },
+	{
+		plot_period: { kind: "DE", events: 12 },
+		limit: { kind: "DT", time: 0.5 },
+	},
 ])(
 	"the configuration %j is printed as statements that read back",
 	(changes) => {

@@ -26,7 +26,7 @@ import * as Pp_svg from "./pp_svg.ts";
 /** The ending of the file says how the plot is written. */
 export type plot_settings = {
 	readonly file: string;
-	/** Names the observables. */
+	/** The observables as the model text has them. */
 	readonly legend: readonly string[];
 };
 
@@ -106,6 +106,7 @@ export function initialize(
 							uuid,
 							conf,
 							model,
+							settings.plot.legend,
 							initial_state,
 						),
 					),
@@ -250,13 +251,14 @@ function open_plot(
 	files: Duvov_files.t,
 	{ file, legend }: plot_settings,
 ): Exclude<plot, { kind: "Waiting" }> {
+	const names = legend.map(Plot.title);
 	if (file.endsWith(".svg")) {
-		const columns = [Plot.time_label, ...legend];
+		const columns = [Plot.time_label, ...names];
 		return { kind: "Picture", store: { file, legend: columns, points: [] } };
 	}
 	const is_tsv = file.endsWith(".tsv");
 	const channel = Duvov_files.open_out_file(files, file);
-	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
+	channel.write(Plot.print_plot_legend(is_tsv, names) + Pp.line_break);
 	return { kind: "Table", is_tsv, channel };
 }
 

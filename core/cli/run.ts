@@ -38,9 +38,10 @@ export type settings = Omit<Outputs.settings, "plot"> & {
 export async function run(
 	terminal: terminal,
 	files: Duvov_files.t,
-	{ env, conf, counter, init_l, sim_package }: Cli_init.compilation_result,
+	compilation: Cli_init.compilation_result,
 	settings: settings,
 ): Promise<void> {
+	const { env, written, conf, counter, init_l, sim_package } = compilation;
 	const { seed, plot_file, trace_file, activities_file } = settings;
 	const outputs = Outputs.initialize(
 		files,
@@ -50,8 +51,9 @@ export async function run(
 			seed,
 			initial_time: counter.init_time,
 			plot_period: counter.plot_period,
+			limit: Counter.limit(counter),
 		},
-		env,
+		written,
 		init_l,
 	);
 	const sink = Outputs.sink(outputs);

@@ -8,7 +8,7 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 
-/** A plot point every so many events, or every so much simulated time. */
+/** So many events, or so much simulated time. */
 export type period =
 	| { readonly kind: "DE"; readonly events: number }
 	| { readonly kind: "DT"; readonly time: number };
@@ -42,6 +42,7 @@ export type t = {
 	readonly stat: efficiency;
 	readonly init_time: number;
 	readonly init_event: number;
+	/** From one plot point to the next. */
 	readonly plot_period: period;
 	readonly max_time: number | undefined;
 	readonly max_event: number | undefined;
@@ -129,6 +130,13 @@ export const null_events = ({ stat }: t): number =>
 	stat.no_more_binary +
 	stat.no_more_unary +
 	stat.clashing_instance;
+
+export function limit({ max_time, max_event }: t): period | undefined {
+	if (max_time !== undefined) return { kind: "DT", time: max_time };
+	return max_event === undefined
+		? undefined
+		: { kind: "DE", events: max_event };
+}
 
 // Plot points
 

@@ -1,7 +1,9 @@
 /**
  * What a run began with, as one model file: run again, it gives the same run.
  */
+import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
@@ -12,10 +14,12 @@ import type * as Primitives from "../terms/primitives.ts";
 import * as Configuration from "./configuration.ts";
 import type * as State_interpreter from "./state_interpreter.ts";
 
+/** The observables are those of the model text, as plots name them. */
 export const print_initial_inputs = (
 	uuid: number | undefined,
 	conf: Configuration.t,
 	model: Model.t,
+	observables: readonly string[],
 	initial_state: State_interpreter.initial_state,
 ): string => {
 	const run = Pp.option(
@@ -27,7 +31,7 @@ export const print_initial_inputs = (
 	);
 	return [
 		run + Configuration.print(conf),
-		Dezad_uzizovo.env_duvov(false, model),
+		Dezad_uzizovo.env_duvov(false, model, observables),
 		init.map((line) => line + Pp.line_break).join(""),
 	].join(Pp.line_break);
 };
@@ -56,9 +60,14 @@ function statements(
 		...(created.length > 0 ? [statement(copies, agents)] : []),
 		...rule.delta_tokens.map(([amount, token]) =>
 			statement(
-				Alg_expr.mult([copies, amount[1]], amount)[0],
+				is_one(copies)
+					? Loc.value(amount)
+					: Alg_expr.mult(Loc.copy_annot(amount, copies), amount)[0],
 				Model.print_token(model, token),
 			),
 		),
 	];
 }
+
+const is_one = (copies: Primitives.alg_expr): boolean =>
+	copies.kind === "Const" && Nbr.is_equal(copies.value, Nbr.one);
