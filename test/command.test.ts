@@ -245,6 +245,25 @@ test.each([
 	},
 );
 
+test("all files are read before the program ends, and the older syntax is known", async () => {
+	const { simulate, screen } = terminal({
+		older: "%agent: A(x~u~p)",
+		newer: "%agent: B(x{u p})",
+		wrong: "%agent: C(x{u~p})",
+	});
+	expect(await simulate("older newer wrong")).toBe(3);
+	expect(screen.errors.match(/^File "\w+"/gm)).toEqual([
+		'File "wrong"',
+		'File "older"',
+	]);
+	expect(screen.errors).toContain(
+		'older is in the older syntax, which needs "-',
+	);
+	expect(screen.errors).not.toContain("wrong is in");
+	expect(await simulate("older newer -syntax 3")).toBe(3);
+	expect(screen.errors).toContain("newer is in the newer syntax");
+});
+
 test("an error that shows only in the run has its place", async () => {
 	const { simulate, screen } = terminal({
 		model: `%agent: A(x{u p}) %plot: [T]

@@ -39,17 +39,34 @@ const warning =
 
 // Model files
 
-/** The statements of all files, those of the first one first. */
+/**
+ * The statements of all files, those of the first one first. What can't be read in
+ * any of them is shown before the program ends.
+ */
 export function get_ast_from_list_of_files(
 	{ host }: context,
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],
 ): Ast.parsing_compil {
-	const { model } = syntax_version === "V3" ? Parser3 : Parser4;
-	return files.reduceRight(
-		(compil, file) => Model_file.compile(host, model, compil, file),
-		Ast.empty_compil,
-	);
+	const [syntax, other] =
+		syntax_version === "V3" ? [Parser3, Parser4] : [Parser4, Parser3];
+	let failure: Failure.Exit | undefined;
+	let compil = Ast.empty_compil;
+	for (const file of files.toReversed())
+		try {
+			compil = Model_file.compile(host, syntax.model, compil, file);
+		} catch (error) {
+			if (!(error instanceof Failure.Exit)) throw error;
+			failure = error;
+			if (other.model(host.read_file(file), file).errors.length === 0)
+				host.print_error(
+					syntax_version === "V3"
+						? `\n${file} is in the newer syntax, which needs no "-syntax"\n`
+						: `\n${file} is in the older syntax, which needs "-syntax 3"\n`,
+				);
+		}
+	if (failure !== undefined) throw failure;
+	return compil;
 }
 
 /** A model whose names are looked up, with what replaces its initial state. */
