@@ -107,7 +107,7 @@ test("what the user does to a run is done again when it is repeated", async () =
 	];
 	const { simulate, disk, table, screen } = terminal(models, {
 		answers,
-		patience: 1,
+		patience: 3,
 	});
 	const typed = "binding.duvov -mode interactive -l 9 -o typed.csv";
 	expect(await simulate(typed)).toBe(0);
@@ -128,6 +128,15 @@ test("a run that is interrupted leaves its files in order", async () => {
 	for (const row of rows) expect(row).toHaveLength(3);
 	expect(disk.get("t.json")?.endsWith("]}")).toBe(true);
 	expect(disk.get("inputs.duvov")).toMatch(/%mod: \[E\] = \d+ do \$STOP;\n$/);
+});
+
+test("a run that is interrupted before it begins does not begin", async () => {
+	const { simulate, screen, disk } = terminal(models, { patience: 1 });
+	expect(await simulate("binding.duvov")).toBe(0);
+	expect(screen.text).toContain("The run was interrupted at time 0. It had 0");
+	const { simulate: start } = terminal(models, { patience: 0 });
+	expect(await start("binding.duvov")).toBe(130);
+	expect(disk.get("data.csv")).toBe("time,AB,freeA\n0,0,100\n");
 });
 
 test("snapshots are files of their own, from which a run can start", async () => {
@@ -232,6 +241,7 @@ test.each([
 	["-var on", 2, "Option '-var' needs NAME and VALUE"],
 	["-u hour", 2, "Unrecognized unit: hour"],
 	["-e 7", 2, "Option '-e' has been replace by '-u event -l 7'"],
+	["-l 3 -i 5", 2, "can't begin at time 5 and end at time 3"],
 	["-sharing all", 2, "Unrecognized sharing level: all"],
 	["-var off 3", 3, 'no variable "off"'],
 	["-d binding.duvov", 1, "binding.duvov is a file"],
@@ -262,6 +272,18 @@ test("all files are read before the program ends, and the older syntax is known"
 	expect(screen.errors).not.toContain("wrong is in");
 	expect(await simulate("older newer -syntax 3")).toBe(3);
 	expect(screen.errors).toContain("newer is in the newer syntax");
+});
+
+test.each([
+	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
+	["%init: 'n' A() %var: 'n' -2", 3, "can't begin with -2 copies"],
+	["%mod: do $ADD 1/0 A();", 3, "without end"],
+	[". -> A() @ 1/0", 0, "left out as long as its rate isn't finite"],
+])("%s does not keep the program busy for ever", async (line, status, text) => {
+	const model = `%agent: A(x{u p}) ${line}`;
+	const { simulate, screen } = terminal({ model });
+	expect(await simulate("model -l 1")).toBe(status);
+	expect(screen.errors).toContain(text);
 });
 
 test("an error that shows only in the run has its place", async () => {

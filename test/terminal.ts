@@ -56,6 +56,7 @@ export function terminal(
 	const simulate = async (line: string): Promise<number> => {
 		screen.text = "";
 		screen.errors = "";
+		pauses = 0;
 		try {
 			await Rorid.command(host, line.split(" "));
 			return 0;

@@ -13,8 +13,8 @@ import * as Data from "../simulation/data.ts";
 import * as Din from "../simulation/din.ts";
 import type * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
+import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Plot from "../simulation/plot.ts";
-import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import * as Trace_file from "../simulation/trace_file.ts";
 import * as User_graph from "../site_graphs/user_graph.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
@@ -74,7 +74,7 @@ export function initialize(
 	settings: settings,
 	conf: Configuration.t,
 	model: Model.t,
-	initial_state: State_interpreter.initial_state,
+	initial_state: Initial_state.t,
 ): t {
 	const uuid = Random_state.make_self_init();
 	const list = (

@@ -42,6 +42,10 @@ export async function command(
 			throw new Failure.Failure(
 				`There is no option ${unknown}. --help shows those that there are`,
 			);
+		if (run.model_files.length === 0 && args.package_to_load === "")
+			throw new Failure.Failure(
+				"There is no model to run. --help shows how to name one",
+			);
 		await simulate(terminal, run, args);
 	} catch (error) {
 		if (error instanceof Failure.Exit) throw error;

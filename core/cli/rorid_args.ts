@@ -87,7 +87,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 			kind: "Values",
 			names: ["NAME", "VALUE"],
 			set: (name, value) => {
-				args.variables.push([name, Values.number_of(value)]);
+				args.variables.push([name, Values.number_of(value, name)]);
 			},
 		},
 		help: "Set a variable to a given value",

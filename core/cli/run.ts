@@ -1,4 +1,5 @@
 /** A run in a terminal: from the initial state to the last file and the summary. */
+import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
@@ -13,7 +14,7 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Cli_init from "./cli_init.ts";
 import * as Dialogue from "./dialogue.ts";
-import type * as Duvov_files from "./duvov_files.ts";
+import * as Duvov_files from "./duvov_files.ts";
 import * as Outputs from "./outputs.ts";
 
 /** Where somebody types the command. */
@@ -63,13 +64,15 @@ export async function run(
 		report_when_stuck: conf.report_when_stuck && counter.max_time !== undefined,
 	};
 
+	let interruptions = 0;
 	let end: State_interpreter.end | undefined;
 	let seconds = 0;
 	try {
 		const { graph, state, is_stopped } = await Eval.build_initial_state(
 			{
 				pause: async () => {
-					await terminal.pause();
+					if ((await terminal.pause()) && ++interruptions === 2)
+						throw new Failure.Exit(130);
 				},
 				outputs: sink,
 			},
@@ -82,7 +85,7 @@ export async function run(
 			},
 		);
 		let is_over = is_stopped;
-		let is_paused = settings.interactive;
+		let is_paused = settings.interactive || interruptions > 0;
 		let until: Primitives.bool_expr | undefined;
 		while (!is_over) {
 			if (is_paused) {
@@ -113,7 +116,9 @@ export async function run(
 		reason(counter, end),
 		events(counter, seconds),
 		`The seed was ${seed}.`,
-		outputs.plot.kind === "Waiting" ? "" : `The plot is in ${plot_file}.`,
+		outputs.plot.kind === "Waiting"
+			? ""
+			: `The plot is in ${Duvov_files.path(files, plot_file)}.`,
 	];
 	terminal.print(Pp.words(...sentences) + Pp.line_break);
 }

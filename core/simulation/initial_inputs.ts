@@ -5,14 +5,12 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
-import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
-import * as Decompiler from "../terms/decompiler.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Configuration from "./configuration.ts";
-import type * as State_interpreter from "./state_interpreter.ts";
+import type * as Initial_state from "./initial_state.ts";
 
 /** The observables are those of the model text, as plots name them. */
 export const print_initial_inputs = (
@@ -20,7 +18,7 @@ export const print_initial_inputs = (
 	conf: Configuration.t,
 	model: Model.t,
 	observables: readonly string[],
-	initial_state: State_interpreter.initial_state,
+	initial_state: Initial_state.t,
 ): string => {
 	const run = Pp.option(
 		(uuid) => `${Marks.line_comment} Run ${uuid}${Pp.line_break}`,
@@ -41,23 +39,15 @@ function statements(
 	copies: Primitives.alg_expr,
 	rule: Primitives.elementary_rule,
 ): readonly string[] {
-	const { domain, counters_info } = model;
-	const { created } = Decompiler.ltolva_of_elementary_rule(domain, rule);
+	const agents = Dezad_uzizovo.created_agents(model, rule);
 	const statement = (quantity: Primitives.alg_expr, what: string): string =>
 		Pp.words(
 			Marks.statement.initial,
 			Dezad_uzizovo.alg_expr(false, model, quantity),
 			what,
 		);
-	const agents = Raw_mixture.print(
-		false,
-		false,
-		domain.signatures,
-		counters_info,
-		created,
-	);
 	return [
-		...(created.length > 0 ? [statement(copies, agents)] : []),
+		...(agents !== "" ? [statement(copies, agents)] : []),
 		...rule.delta_tokens.map(([amount, token]) =>
 			statement(
 				is_one(copies)

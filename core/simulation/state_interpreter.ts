@@ -10,11 +10,12 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
-import type * as Model from "../terms/model.ts";
+import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Fluxmap from "./fluxmap.ts";
+import * as Initial_state from "./initial_state.ts";
 import * as Outdated from "./outdated.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
@@ -121,12 +122,6 @@ function insert(alarm: alarm, alarms: alarm[]): void {
 
 // Starting
 
-/** Copies of what a rule creates, or amounts of tokens. */
-export type initial_state = readonly (readonly [
-	copies: Primitives.alg_expr,
-	rule: Primitives.elementary_rule,
-])[];
-
 /**
  * Fills the mixture and looks at every intervention once. Answers whether one of
  * them has ended the run already. `pause` lets other work go first.
@@ -136,48 +131,38 @@ export async function initialize(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	state: t,
-	initial_state: initial_state,
+	initial_state: Initial_state.t,
 ): Promise<boolean> {
-	for (const [copies, rule] of initial_state) {
-		await pause();
-		add_copies(outputs, graph, rule, Rule_interpreter.value_alg(graph, copies));
-	}
+	await Initial_state.fill(pause, outputs, graph, initial_state);
 	Waiting.clear(graph.outdated.interventions);
 	const is_stopped = graph.model.interventions.some((_, id) =>
 		look_at(outputs, graph, state, id),
 	);
 	settle(graph, state);
+	warn_of_endless_rules(outputs, graph);
 	Plot_line.output(outputs, graph, graph.counter.time);
 	return is_stopped && ends(state, "Intervention");
 }
 
-function add_copies(
+/** Such a rule would fire for ever at one point in time, so it never does. */
+function warn_of_endless_rules(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
-	rule: Primitives.elementary_rule,
-	copies: Nbr.t,
 ): void {
-	const agent_types: number[] = [];
-	for (const change of rule.inserted)
-		if (change.kind === "Agent" && change.agent.kind === "Fresh")
-			agent_types.push(change.agent.type);
-	const origin: Trace.event_kind = { kind: "Init", agent_types };
-	Nbr.iteri(
-		() => {
-			const outcome = Rule_interpreter.apply_given_rule(
-				outputs,
-				graph,
-				rule,
-				origin,
-			);
-			if (outcome !== "Applied")
-				throw new ExceptionDefn.Internal_Error(
-					`A part of the initial state can't be made: ${outcome}`,
-				);
-		},
-		undefined,
-		copies,
-	);
+	const { model } = graph;
+	for (const { connected_components, rate, syntactic_rule } of model.rules)
+		if (
+			connected_components.length === 0 &&
+			!Number.isFinite(
+				Number(Rule_interpreter.value_alg(graph, Loc.value(rate)).value),
+			)
+		)
+			outputs({
+				kind: "Warning",
+				range: Model.get_ast_rule_rate_pos(false, model, syntactic_rule),
+				message:
+					"This rule needs nothing, and is left out as long as its rate isn't finite",
+			});
 }
 
 // The next event
@@ -561,6 +546,14 @@ function apply_times(
 	const count = Number(
 		Rule_interpreter.value_alg(graph, Loc.value(times)).value,
 	);
+	if (
+		count === Number.POSITIVE_INFINITY &&
+		rule.connected_components.length === 0
+	)
+		throw new ExceptionDefn.Malformed_Decl(
+			"What needs nothing can't be done without end",
+			Loc.range_of(times),
+		);
 	for (let i = 1; i <= count; i++)
 		// Where there is no instance now there is none later on.
 		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;

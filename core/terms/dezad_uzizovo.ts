@@ -9,6 +9,7 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Decompiler from "./decompiler.ts";
 import type * as Interventions from "./interventions.ts";
@@ -88,6 +89,21 @@ export const decompiled_rule = (
 		full,
 		Decompiler.rule(model.domain, rule),
 	);
+
+/** The agents that the rule creates, as an initial state writes them. */
+export function created_agents(
+	{ domain, counters_info }: Model.t,
+	rule: Primitives.elementary_rule,
+): string {
+	const { created } = Decompiler.ltolva_of_elementary_rule(domain, rule);
+	return Raw_mixture.print(
+		false,
+		false,
+		domain.signatures,
+		counters_info,
+		created,
+	);
+}
 
 /** Everything that the compiled rule holds, for whoever looks into the program. */
 export function elementary_rule(
