@@ -416,7 +416,7 @@ export function list_instances(graph: t, slot: number, failures: number): void {
 }
 
 const combinations = ({ roots }: t, { patterns }: Rule_program.t): number =>
-	patterns.reduce((count, pattern) => count * roots.counts[pattern], 1);
+	patterns.reduce((count, pattern) => count * Roots.number(roots, pattern), 1);
 
 /** Draws an instance of any rule and applies it. */
 export function apply_given_rule(
