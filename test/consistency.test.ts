@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
 import * as Instances from "../core/simulation/instances.ts";
+import * as Roots from "../core/simulation/roots.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as Rule_program from "../core/simulation/rule_program.ts";
 import * as Transformations from "../core/simulation/transformations.ts";
@@ -70,11 +70,7 @@ function check({ graph }: run): void {
 				Matching.is_root_of(domain, edges, { id, type }, pattern)
 			)
 				seen.push(id);
-		const kept = IntCollection.fold<number[]>(
-			(root, all) => [...all, root],
-			roots.of_pattern[pattern],
-			[],
-		);
+		const kept = [...Roots.list(roots, pattern)];
 		expect(kept.sort((a, b) => a - b)).toEqual(seen);
 	});
 	model.rules.forEach(({ rate: [rate], unary_rate }, rule) => {
@@ -82,7 +78,7 @@ function check({ graph }: run): void {
 		const value = (expr: typeof rate): number =>
 			Nbr.to_float(Rule_interpreter.value_alg(graph, expr)) ?? Number.NaN;
 		const instances = patterns.reduce(
-			(product, pattern) => product * roots.of_pattern[pattern].size,
+			(product, pattern) => product * Roots.number(roots, pattern),
 			1,
 		);
 		expect(Random_tree.find(2 * rule, activities.slots)).toBeCloseTo(

@@ -69,12 +69,12 @@ function update_complexes(graph: Graph_state.t): void {
 function update_rule(graph: Graph_state.t, rule: number): void {
 	const { activities, listed, unary } = graph;
 	const { patterns, first_pattern } = activities;
-	const { counts } = graph.roots;
+	const { sizes } = graph.roots.sets;
 	if (listed.size > 0) listed.delete(rule);
 	// Two rules may well have more pairs of agents between them than 32 bits can hold.
 	let instances = 1;
 	for (let i = first_pattern[rule]; i < first_pattern[rule + 1]; i++)
-		instances *= counts[patterns[i]];
+		instances *= sizes[patterns[i]];
 	set_instances(graph, 2 * rule, instances);
 	const within = unary[rule];
 	if (within === undefined) return;

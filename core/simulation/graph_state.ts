@@ -23,6 +23,7 @@ import type * as Primitives from "../terms/primitives.ts";
 import type * as Counter from "./counter.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Outdated from "./outdated.ts";
+import * as Root_sets from "./root_sets.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
@@ -103,7 +104,7 @@ export function empty(
 	const roots = Roots.empty(model.domain.dag.length, unary_patterns);
 	const values = Expr_interpreter.create(
 		counter,
-		roots.of_pattern,
+		roots.sets,
 		model.tokens.decls.length,
 		model.algs.decls.map(([, definition]) =>
 			Expr_interpreter.compile(definition),
@@ -271,10 +272,10 @@ export function incorporate_extra_pattern(
 function change_domain(env: Pattern_env.t, graph: t): void {
 	const { roots, outdated, model, programs } = graph;
 	const known = graph.domain.env.dag;
-	Roots.add_patterns(roots, env.dag.length);
+	Root_sets.add_sets(env.dag.length, roots.sets);
 	// A number may have stood for another pattern, typed before and then refused.
 	env.dag.forEach(({ content }, id) => {
-		if (known[id]?.content !== content) Roots.forget(roots, id);
+		if (known[id]?.content !== content) Root_sets.clear(id, roots.sets);
 	});
 	graph.domain = Matching.compile(env);
 	graph.model = { ...model, domain: env };

@@ -6,20 +6,18 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
-import type * as Primitives from "../terms/primitives.ts";
 import * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
-import * as Fluxmap from "./fluxmap.ts";
+import * as Effects from "./effects.ts";
 import * as Initial_state from "./initial_state.ts";
 import * as Outdated from "./outdated.ts";
 import * as Plot_line from "./plot_line.ts";
+import * as Recordings from "./recordings.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
-import type * as Trace from "./trace.ts";
 import * as Waiting from "./waiting.ts";
 
 /** The next time at which an intervention is looked at: a multiple of its period. */
@@ -38,8 +36,6 @@ export type end =
 	/** No rule can be applied, and nothing else is going to happen. */
 	| "Deadlock";
 
-type flux_map = { readonly file: string; readonly flux: Fluxmap.flux };
-
 export type t = {
 	/** The earliest comes first. */
 	readonly stopping_times: alarm[];
@@ -51,8 +47,7 @@ export type t = {
 	readonly has_fired: boolean[];
 	/** To be looked at after the next event, whatever that changes. */
 	readonly force_test_perturbations: Set<number>;
-	flux_maps: readonly flux_map[];
-	readonly with_delta_activities: boolean;
+	readonly recordings: Recordings.t;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
 	end: end | undefined;
@@ -98,8 +93,7 @@ export function empty(
 		perturbations_alive: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
 		force_test_perturbations: new Set(),
-		flux_maps: [],
-		with_delta_activities,
+		recordings: { flux_maps: [], with_delta_activities },
 		names: [],
 		end: undefined,
 	};
@@ -175,6 +169,10 @@ export function one_event(
 	state: t,
 ): boolean {
 	const { counter, outdated } = graph;
+	Rule_interpreter.check_is_sound(graph);
+	// After a failure: it is the same again, unless its cause has been removed.
+	if (outdated.rules.length > 0)
+		Rule_interpreter.update_outdated_activities(graph);
 	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
 	Rule_interpreter.draw_time(graph);
 	if (counter.next_time >= state.horizon) {
@@ -195,14 +193,12 @@ export function one_event(
 	Counter.one_event(counter, rule);
 	Outdated.progress(outdated);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
-	if (state.flux_maps.length > 0 || state.with_delta_activities)
-		tell_activities(
-			outputs,
-			graph,
-			state,
-			graph.model.rules[rule].syntactic_rule,
-		);
-	else Rule_interpreter.update_outdated_activities(graph);
+	if (Recordings.is_idle(state.recordings))
+		Rule_interpreter.update_outdated_activities(graph);
+	else {
+		const { syntactic_rule } = graph.model.rules[rule];
+		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
+	}
 	if (
 		(outdated.interventions.length > 0 ||
 			state.force_test_perturbations.size > 0) &&
@@ -269,33 +265,6 @@ function null_cause(
 	if (outcome === "Blocked") return "consecutive_blocked";
 	if (outcome === "No_instance") return "clashing_instance";
 	return is_unary ? "no_more_unary" : "no_more_binary";
-}
-
-/** Brings the activities up to date, and notes how the rule `cause` has changed them. */
-function tell_activities(
-	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
-	{ flux_maps, with_delta_activities }: t,
-	cause: number,
-): void {
-	const activity = Rule_interpreter.activity(graph);
-	const changes: Data.delta_activity[] = [];
-	Rule_interpreter.update_outdated_activities(
-		graph,
-		(syntactic_rule, before, after) => {
-			changes.push({ syntactic_rule, before, after });
-		},
-	);
-	for (const { flux } of flux_maps) {
-		Fluxmap.incr_flux_hit(cause, flux);
-		const whole = flux.din_kind === "PROBABILITY" ? activity : 1;
-		for (const { syntactic_rule, before, after } of changes) {
-			const change = (after - before) / whole;
-			if (Number.isFinite(change))
-				Fluxmap.incr_flux_flux(cause, syntactic_rule, change, flux);
-		}
-	}
-	if (with_delta_activities) outputs({ kind: "DeltaActivities", changes });
 }
 
 // Interventions
@@ -407,7 +376,7 @@ function perturbate(
 		intervention,
 	);
 	const is_stopped = intervention.effect.some((effect) =>
-		do_modification(outputs, graph, state, effect, state.names[id]),
+		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
 	);
 	perturbations_alive[id] = Rule_interpreter.value_bool(
 		graph,
@@ -427,10 +396,10 @@ export function do_modifications(
 ): boolean {
 	const is_stopped =
 		effects.some((effect) =>
-			do_modification(
+			Effects.apply(
 				outputs,
 				graph,
-				state,
+				state.recordings,
 				effect,
 				Dezad_uzizovo.modification(false, graph.model, effect),
 			),
@@ -438,139 +407,6 @@ export function do_modifications(
 	settle(graph, state);
 	return is_stopped && ends(state, "Intervention");
 }
-
-/** `name` tells where the effect comes from. */
-function do_modification(
-	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
-	state: t,
-	effect: Interventions.modification,
-	name: string,
-): boolean {
-	const { model, counter } = graph;
-	const text = (pieces: Primitives.print_expr): string =>
-		Rule_interpreter.value_text(graph, pieces);
-	switch (effect.kind) {
-		case "Plot_entry":
-			Plot_line.output(outputs, graph, counter.time);
-			break;
-		case "Iter_rule":
-			apply_times(outputs, graph, state, effect, name);
-			break;
-		case "Update":
-			Rule_interpreter.overwrite_var(
-				effect.variable,
-				graph,
-				Loc.value(effect.value),
-			);
-			break;
-		case "Snapshot":
-			outputs({
-				kind: "Snapshot",
-				file: text(effect.file) || "snap",
-				snapshot: Rule_interpreter.snapshot(effect.raw, graph),
-			});
-			break;
-		case "Stop":
-			if (effect.file.length > 0)
-				outputs({
-					kind: "Print",
-					file_line_name: text(effect.file),
-					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
-				});
-			return true;
-		case "Cflow_on":
-			Rule_interpreter.add_tracked(
-				outputs,
-				{
-					...effect,
-					name: effect.name ?? pattern_name(model, effect.patterns),
-				},
-				graph,
-			);
-			break;
-		case "Cflow_off":
-			Rule_interpreter.remove_tracked(effect.patterns, effect.name, graph);
-			break;
-		case "Species_on":
-			Rule_interpreter.add_tracked_species(
-				{ ...effect, name: text(effect.file) },
-				graph,
-			);
-			break;
-		case "Species_off":
-			Rule_interpreter.remove_tracked_species(text(effect.file), graph);
-			break;
-		case "Flux_on": {
-			const flux = Fluxmap.create_flux(model, counter, effect.din_kind);
-			state.flux_maps = [{ file: text(effect.file), flux }, ...state.flux_maps];
-			break;
-		}
-		case "Flux_off": {
-			const file = text(effect.file);
-			for (const map of state.flux_maps)
-				if (map.file === file) output_flux_map(outputs, graph, map);
-			state.flux_maps = state.flux_maps.filter((map) => map.file !== file);
-			break;
-		}
-		case "Print":
-			outputs({
-				kind: "Print",
-				file_line_name: text(effect.file) || undefined,
-				file_line_text: text(effect.text),
-			});
-	}
-	return false;
-}
-
-const pattern_name = (
-	model: Model.t,
-	patterns: readonly Pattern.id[],
-): string =>
-	Dezad_uzizovo.alg_expr(false, model, {
-		kind: "Pattern_count",
-		mix: [patterns],
-	});
-
-function apply_times(
-	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
-	state: t,
-	{
-		times,
-		rule,
-	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
-	name: string,
-): void {
-	const origin: Trace.event_kind = { kind: "Intervention", name };
-	const count = Number(
-		Rule_interpreter.value_alg(graph, Loc.value(times)).value,
-	);
-	if (
-		count === Number.POSITIVE_INFINITY &&
-		rule.connected_components.length === 0
-	)
-		throw new ExceptionDefn.Malformed_Decl(
-			"What needs nothing can't be done without end",
-			Loc.range_of(times),
-		);
-	for (let i = 1; i <= count; i++)
-		// Where there is no instance now there is none later on.
-		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
-	if (state.flux_maps.length > 0 || state.with_delta_activities)
-		tell_activities(outputs, graph, state, 0);
-}
-
-const output_flux_map = (
-	outputs: Data.outputs,
-	{ model, counter }: Rule_interpreter.t,
-	{ file, flux }: flux_map,
-): void =>
-	outputs({
-		kind: "DIN",
-		file,
-		flux_map: Fluxmap.stop_flux(model, counter, flux),
-	});
 
 // The end
 
@@ -582,13 +418,5 @@ export function end_of_simulation(
 ): void {
 	Plot_line.fill(outputs, graph, 0);
 	Rule_interpreter.output_trace(outputs, graph);
-	for (const map of state.flux_maps) {
-		outputs({
-			kind: "Warning",
-			range: undefined,
-			message: `The flux map "${map.file}" was still being recorded when the run ended`,
-		});
-		output_flux_map(outputs, graph, map);
-	}
-	state.flux_maps = [];
+	Recordings.end(outputs, graph, state.recordings);
 }
