@@ -187,7 +187,7 @@ function events(counter: Counter.t, seconds: number): string {
 		[stat.consecutive_blocked, "the event was blocked"],
 	] as const;
 	const parts = causes.flatMap(([count, cause]) =>
-		count > 0 ? [`${count} times ${cause}`] : [],
+		count > 0 ? [`${Pp.counted(count, "time")} ${cause}`] : [],
 	);
 	return `${text}, and ${Pp.counted(nulls, "null event")}: ${parts.join(Pp.comma)}.`;
 }

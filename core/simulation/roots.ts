@@ -128,6 +128,25 @@ export function number_in_complex(
 	return roots === undefined ? 0 : Roots_by_complex.count(complex, roots);
 }
 
+/** Whether two patterns have one root each in this complex, and it is the same agent. */
+export function share_only_root(
+	{ by_complex }: t,
+	one: Pattern.id,
+	other: Pattern.id,
+	complex: number,
+): boolean {
+	const roots = by_complex[one];
+	const others = by_complex[other];
+	return (
+		roots !== undefined &&
+		others !== undefined &&
+		Roots_by_complex.count(complex, roots) === 1 &&
+		Roots_by_complex.count(complex, others) === 1 &&
+		Roots_by_complex.some(complex, roots) ===
+			Roots_by_complex.some(complex, others)
+	);
+}
+
 export function list_in_complex(
 	{ by_complex }: t,
 	pattern: Pattern.id,

@@ -29,6 +29,10 @@ export const empty = (): t => ({
 export const count = (complex: number, { counts }: t): number =>
 	complex < counts.length ? counts[complex] : 0;
 
+/** One of the roots, the only one if there are no more; -1 where there is none. */
+export const some = (complex: number, roots: t): number =>
+	count(complex, roots) === 0 ? -1 : roots.some_root[complex] - 1;
+
 export function add(root: number, complex: number, roots: t): void {
 	make_room(Math.max(root, complex), roots);
 	const { counts, some_root, next, previous } = roots;

@@ -45,10 +45,14 @@ export const number = ({ pairs }: t): number => ValMap.accval(pairs);
 
 /** Counts the pairs of a complex again. */
 export function update(instances: t, place: place, complex: number): void {
-	const { patterns } = instances.program;
+	const [first, second] = instances.program.patterns;
+	const { roots } = place;
 	let count =
-		Roots.number_in_complex(place.roots, patterns[0], complex) *
-		Roots.number_in_complex(place.roots, patterns[1], complex);
+		Roots.number_in_complex(roots, first, complex) *
+		Roots.number_in_complex(roots, second, complex);
+	// Most complexes are a single agent, which can't be bound to itself.
+	if (count === 1 && Roots.share_only_root(roots, first, second, complex))
+		count = 0;
 	const is_listed =
 		instances.distance !== undefined ||
 		(instances.is_exact && count <= most_listed);
