@@ -75,6 +75,7 @@ function read_line(): string | undefined {
 	return bytes.length > 0 ? Buffer.from(bytes).toString() : undefined;
 }
 
+/** A second Ctrl-C ends a program that hasn't noticed the first one. */
 let is_interrupted = false;
 process.on("SIGINT", () => {
 	if (is_interrupted) process.exit(130);
@@ -124,7 +125,12 @@ const terminal: Run.terminal = {
 		}),
 	read_line,
 	pause: () =>
-		new Promise((resolve) => setImmediate(() => resolve(is_interrupted))),
+		new Promise((resolve) =>
+			setImmediate(() => {
+				resolve(is_interrupted);
+				is_interrupted = false;
+			}),
+		),
 	show_progress: stderr.isTTY
 		? (line) => {
 				stderr.write(`\r${line.slice(0, (stderr.columns || 80) - 1)}\x1b[K`);

@@ -27,15 +27,220 @@ test("a run leaves a plot and tells how it went", async () => {
 	);
 });
 
+test.each([
+	["catalyst.duvov", "no rule can be applied any more. It had 150 events"],
+	["interventions.duvov", "An intervention stopped the run at time 18."],
+	["stopped.duvov", "An intervention stopped the run at time 0."],
+	[
+		"binding.duvov -u event -l 30.9 -i 3 -p 2.5",
+		"its limit of 30 events at time",
+	],
+])("%s: %s", async (line, outcome) => {
+	const { simulate, screen } = terminal({
+		...models,
+		"stopped.duvov": `${Models.binding} %mod: 'AB' = 0 do $STOP;`,
+	});
+	expect(await simulate(line)).toBe(0);
+	expect(screen.text).toContain(outcome);
+});
+
+test("null events are told with their causes", async () => {
+	const { simulate, screen } = terminal({
+		model: `%agent: A(x)
+			A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 1, 1
+			%init: 5 A()`,
+	});
+	await simulate("model -l 100");
+	expect(screen.text).toMatch(
+		/ and (\d+) null events: \1 times one agent was drawn twice\. The seed was \d+\.\n$/,
+	);
+});
+
+test("with the event as unit, a point comes every so many events", async () => {
+	const { simulate, table } = terminal({
+		model: "%agent: A(x{u p}) %plot: [E] A(x{u/p}) @ 1 %init: 100 A(x{u})",
+	});
+	await simulate("model -u event -l 10.9 -p 2.5");
+	expect(table().map(([, events]) => events)).toEqual([
+		"[E]",
+		"0",
+		"3",
+		"6",
+		"9",
+	]);
+});
+
+// Files
+
 test.each(Object.keys(models))(
 	"the inputs that a run of %s leaves repeat it",
 	async (model) => {
 		const { simulate, disk } = terminal(models);
-		const options = "-l 18 -mode batch --no-log";
 		expect(await simulate(`${model} -l 18 -o first.csv`)).toBe(0);
-		expect(await simulate(`inputs.duvov ${options} -o second.csv`)).toBe(0);
-		expect(disk.get("second.csv")?.split("\n").slice(1)).toEqual(
-			disk.get("first.csv")?.split("\n").slice(1),
-		);
+		expect(await simulate("inputs.duvov -l 18 -o second.csv")).toBe(0);
+		const lines = (file: string) => disk.get(file)?.split("\n").slice(1);
+		expect(lines("second.csv")).toEqual(lines("first.csv"));
 	},
 );
+
+test("what the user does to a run is done again when it is repeated", async () => {
+	const answers = [
+		"$ADD 5 A(x[1]), B(x[1])",
+		"$NOTHING",
+		"$ADD 1 A(x[1]), A(x[1])",
+		"[T] > 3",
+		'$DEL 50 A(); $SNAPSHOT "now.json"',
+		"",
+		"quit",
+	];
+	const { simulate, disk, table, screen } = terminal(models, {
+		answers,
+		patience: 1,
+	});
+	const typed = "binding.duvov -mode interactive -l 9 -o typed.csv";
+	expect(await simulate(typed)).toBe(0);
+	expect(screen.errors).toContain("$NOTHING\n^^^^^^^^\nUnknown intervention");
+	expect(screen.errors).toContain("Creating new link type is forbidden");
+	expect(disk.has("now.json")).toBe(true);
+	expect(await simulate("inputs.duvov -l 9 -o again.csv")).toBe(0);
+	// The first point is written before anybody can type.
+	expect(table("again.csv").slice(2)).toEqual(table("typed.csv").slice(2));
+});
+
+test("a run that is interrupted leaves its files in order", async () => {
+	const { simulate, screen, table, disk } = terminal(models, { patience: 5 });
+	expect(await simulate("binding.duvov -trace t.json")).toBe(0);
+	expect(screen.text).toContain("The run was interrupted at time");
+	const rows = table();
+	expect(rows.length).toBeGreaterThan(1);
+	for (const row of rows) expect(row).toHaveLength(3);
+	expect(disk.get("t.json")?.endsWith("]}")).toBe(true);
+	expect(disk.get("inputs.duvov")).toMatch(/%mod: \[E\] = \d+ do \$STOP;\n$/);
+});
+
+test("snapshots are files of their own, from which a run can start", async () => {
+	const { simulate, disk, table } = terminal(models);
+	await simulate("interventions.duvov -mode batch");
+	const snapshots = [...disk.keys()].filter((name) => name.startsWith("snap"));
+	expect(snapshots).toHaveLength(4);
+	expect(snapshots[0]).toBe("snap.duvov");
+	const line = `interventions.duvov -mode batch -mixture ${snapshots[3]} -l 16`;
+	expect(await simulate(line)).toBe(0);
+	expect(table()[1].slice(0, 1)).toEqual(["15"]);
+	expect(table()[1][2]).toBe("150");
+});
+
+test("nothing is overwritten unless the user says so", async () => {
+	const files = { ...models, "data.csv": "old", "inputs.duvov": "old" };
+	const line = "catalyst.duvov";
+	const silent = terminal(files);
+	expect(await silent.simulate(line)).toBe(2);
+	expect(silent.screen.errors).toContain("data.csv is there already");
+	const careful = terminal(files, { answers: ["yEs"] });
+	expect(await careful.simulate(line)).toBe(1);
+	expect(careful.disk.get("data.csv")).toBe("old");
+	const willing = terminal(files, { answers: ["Yes"] });
+	expect(await willing.simulate(line)).toBe(0);
+	expect(willing.disk.get("inputs.duvov")).not.toBe("old");
+	const elsewhere = terminal(files);
+	expect(await elsewhere.simulate(`${line} -o new.tsv`)).toBe(0);
+	expect(elsewhere.disk.get("new.tsv")).toMatch(/^time\t\|S\(x\{p\}\)\|\t/);
+	expect(elsewhere.disk.get("inputs.duvov")).toBe("old");
+	expect(elsewhere.disk.has("inputs~0.duvov")).toBe(true);
+});
+
+test("the changes of activities are written where the model wants them", async () => {
+	const { simulate, disk } = terminal({
+		model: `%agent: A(x{u p}) %def: "activities_file" "changes"
+			'flip' A(x{u/p}) @ 2 %init: 2 A(x{u})`,
+	});
+	await simulate("model");
+	expect(JSON.parse(disk.get("changes") ?? "")).toEqual({
+		rules: ["Interventions", "flip"],
+		changes: [[[1, 4, 2]], [[1, 2, 0]]],
+	});
+});
+
+test("a model that plots nothing leaves no plot", async () => {
+	const { simulate, disk } = terminal({ model: "%agent: A(x) %init: 1 A()" });
+	await simulate("model --no-log -d out");
+	expect([...disk.keys()]).toEqual(["model"]);
+});
+
+test("prints, species and flux maps go to the files that they name", async () => {
+	const { simulate, disk, screen } = terminal({
+		model: `${Models.catalyst}
+			%mod: [E] = 0 do $SPECIES_OF K(s[_]) [true] > "bound"; $DIN "flux.dot" [true];
+			%mod: alarm 1 do $PRINTF ("at " . [T]) > "log"; $PRINT "here"; repeat [T] < 3`,
+	});
+	await simulate("model -d out");
+	expect(disk.get("out/log")).toBe("at 0.\nat 1.\nat 2.\nat 3.\n");
+	expect(screen.text.match(/^here$/gm)).toHaveLength(4);
+	expect(disk.get("out/bound")).toMatch(
+		/^[\d.]+\t.*K\(s\[1\]\), .*S\(k\[1\], x/,
+	);
+	expect(disk.get("out/flux.dot")).toContain('"dock" -> "modify"');
+	expect(screen.errors).toContain('"flux.dot" was still being recorded');
+});
+
+// Packages
+
+test("a saved package runs like its model, with other values if they are given", async () => {
+	const { simulate, disk } = terminal(models);
+	const saved = "interventions.duvov -seed 3 -make-sim sim -mode batch";
+	expect(await simulate(`${saved} -o model.csv`)).toBe(0);
+	const loaded = "-load-sim sim -seed 3 -mode batch";
+	expect(await simulate(`${loaded} -o package.csv`)).toBe(0);
+	expect(disk.get("package.csv")).toBe(disk.get("model.csv"));
+	await simulate(`interventions.duvov -seed 3 -var on 5 -mode batch -o a.csv`);
+	await simulate(`${loaded} -var on 5 -o b.csv`);
+	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
+	expect(disk.get("b.csv")).not.toBe(disk.get("model.csv"));
+	// A single alarm doesn't go off before the run begins.
+	await simulate(`interventions.duvov -i 12 -seed 3 -mode batch -o a.csv`);
+	await simulate(`${loaded} -i 12 -o b.csv`);
+	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
+});
+
+test("a package makes model files superfluous, and has to be one", async () => {
+	const { simulate, screen } = terminal(models);
+	await simulate("catalyst.duvov -make-sim sim");
+	expect(await simulate("nothing -load-sim sim -mode batch")).toBe(0);
+	expect(screen.errors.match(/Warning/g)).toHaveLength(1);
+	expect(await simulate("-load-sim binding.duvov")).toBe(1);
+	expect(screen.errors).toContain("binding.duvov is no simulation package");
+});
+
+// Mistakes
+
+test.each([
+	["-limit 3", 2, "There is no option -limit"],
+	["-l", 2, "Option '-l' needs LIMIT"],
+	["-l soon", 2, '"soon" is not a valid value'],
+	["-var on", 2, "Option '-var' needs NAME and VALUE"],
+	["-u hour", 2, "Unrecognized unit: hour"],
+	["-e 7", 2, "Option '-e' has been replace by '-u event -l 7'"],
+	["-sharing all", 2, "Unrecognized sharing level: all"],
+	["-var off 3", 3, 'no variable "off"'],
+	["-d binding.duvov", 1, "binding.duvov is a file"],
+	["missing", 2, "no missing"],
+])(
+	"with %s the program ends with status %i",
+	async (words, status, message) => {
+		const { simulate, screen } = terminal(models);
+		expect(await simulate(`interventions.duvov ${words}`)).toBe(status);
+		expect(screen.errors).toContain(message);
+	},
+);
+
+test("an error that shows only in the run has its place", async () => {
+	const { simulate, screen } = terminal({
+		model: `%agent: A(x{u p}) %plot: [T]
+A(x{u/p}) @ 2 - [T]
+A(x{p/u}) @ 1 %init: 9 A()`,
+	});
+	expect(await simulate("model -p 1")).toBe(3);
+	expect(screen.errors).toContain(
+		'File "model", line 2, characters 12-19:\nA(x{u/p}) @ 2 - [T]\n            ^^^^^^^\n',
+	);
+});

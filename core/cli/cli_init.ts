@@ -268,7 +268,7 @@ const starting_at = (start: number, model: Model.t): Model.t => ({
 	}),
 });
 
-/** Without a word about it, a run has a point in every unit, and a hundred in all. */
+/** Without a word about it, a run has a point in every unit of time; a short one has more. */
 function plot_period(
 	{ plot_period, limit }: Run_cli_args.t,
 	{ counts_events }: Rorid_args.t,

@@ -45,7 +45,6 @@ type list = { readonly channel: Host.channel; is_empty: boolean };
 
 export type t = {
 	readonly files: Duvov_files.t;
-	readonly model: Model.t;
 	/** Tells this run from all others. */
 	readonly uuid: number;
 	plot: plot;
@@ -89,11 +88,10 @@ export function initialize(
 	};
 	return {
 		files,
-		model,
 		uuid,
 		plot: { kind: "Waiting", settings: settings.plot },
 		trace: list(settings.trace_file, ({ write }) =>
-			Trace_file.write_head(write, model, uuid),
+			Trace_file.init_trace_file(write, model, uuid),
 		),
 		activities: list(settings.activities_file, ({ write }) =>
 			write(activities_head(model)),
@@ -304,7 +302,8 @@ function write_document<T>(
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
 export function input_modifications(
-	{ inputs, model }: t,
+	{ inputs }: t,
+	model: Model.t,
 	event: number,
 	modifications: readonly Interventions.modification[],
 ): void {

@@ -108,6 +108,8 @@ async function simulate(
 		trace_file: args.trace_file ?? conf.trace_file,
 		activities_file: conf.activities_file,
 		inputs_file: args.log_file,
+		interactive: run.interactive,
+		sharing: args.sharing,
 	});
 	if (args.print_efficiency)
 		terminal.print(`${Counter.print_efficiency(counter)}\n`);

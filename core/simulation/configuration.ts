@@ -169,7 +169,8 @@ function period(
 		return { kind: "DE", events: int(length) };
 	if (values.length === 2 && unit[0] !== "time")
 		return refuse(unit, "events or time");
-	const time = get_value(range, name, unit ? [length] : values, float);
+	const lengths = values.length === 2 ? [length] : values;
+	const time = get_value(range, name, lengths, float);
 	return { kind: "DT", time };
 }
 

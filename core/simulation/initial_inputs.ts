@@ -17,18 +17,20 @@ export const print_initial_inputs = (
 	conf: Configuration.t,
 	model: Model.t,
 	initial_state: State_interpreter.initial_state,
-): string =>
-	[
-		Pp.option(
-			(uuid) => `${Marks.line_comment} Run ${uuid}${Pp.line_break}`,
-			uuid,
-		),
-		Configuration.print(conf),
+): string => {
+	const run = Pp.option(
+		(uuid) => `${Marks.line_comment} Run ${uuid}${Pp.line_break}`,
+		uuid,
+	);
+	const init = initial_state.flatMap(([copies, rule]) =>
+		statements(model, copies, rule),
+	);
+	return [
+		run + Configuration.print(conf),
 		Dezad_uzizovo.env_duvov(false, model),
-		...initial_state
-			.flatMap(([copies, rule]) => statements(model, copies, rule))
-			.map((line) => line + Pp.line_break),
+		init.map((line) => line + Pp.line_break).join(""),
 	].join(Pp.line_break);
+};
 
 function statements(
 	model: Model.t,

@@ -144,7 +144,7 @@ export async function initialize(
 	);
 	settle(graph, state);
 	Plot_line.output(outputs, graph, graph.counter.time);
-	return is_stopped;
+	return is_stopped && ends(state, "Intervention");
 }
 
 function add_copies(

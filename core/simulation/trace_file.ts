@@ -122,7 +122,7 @@ export const dictionary: Json.t = Json.object([
 ]);
 
 /** Everything before the first step. The steps follow, with commas between them. */
-export function write_head(
+export function init_trace_file(
 	sink: Json.sink,
 	model: Model.t,
 	uuid?: number,
