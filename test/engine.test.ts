@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Eval from "../core/grammar/eval.ts";
@@ -128,6 +129,26 @@ test("limits and plot points", async () => {
 	});
 	counter.events = 7;
 	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
+});
+
+test("what came of all draws is counted and passes through JSON", async () => {
+	// Three agents cannot all be bound, and two can be drawn as one.
+	const { graph } = await run(
+		`%agent: A(x)
+		%init: 3 A()
+		A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 1, 1
+		%mod: alarm 1 do $PRINT "tick"; repeat [true]`,
+		{ until: 50 },
+	);
+	const { stat, events } = graph.counter;
+	expect(stat.time_correction).toBe(50);
+	expect(stat.clashing_instance).toBeGreaterThan(events / 20);
+	expect(Counter.print_efficiency(graph.counter)).toContain("drawn for two");
+	const text = JsonUtil.string_of_write(Counter.efficiency_codec, stat);
+	const read = (text: string) =>
+		JsonUtil.read_of_string(Counter.efficiency_codec, text);
+	expect(read(text)).toEqual(stat);
+	expect(() => read(text.replace("{", '{"more":1,'))).toThrow("efficiency");
 });
 
 test("a flux map tells what one event does to the other rules", async () => {

@@ -28,8 +28,7 @@ export function draw_time({
 	counter.next_time =
 		activity === 0
 			? Number.POSITIVE_INFINITY
-			: counter.time -
-				Math.log(1 - Random_state.float(random_state, 1)) / activity;
+			: counter.time + Random_state.waiting_time(random_state) / activity;
 }
 
 /** Is told how the activity of a rule of the model text changes. */

@@ -71,8 +71,9 @@ export function remove(root: number, complex: number, roots: t): void {
 
 /** The roots of the absorbed complex go over to the other. */
 export function merge(kept: number, absorbed: number, roots: t): void {
-	const { counts, some_root, next, previous } = roots;
 	if (count(absorbed, roots) === 0) return;
+	make_room(kept, roots);
+	const { counts, some_root, next, previous } = roots;
 	const first = some_root[absorbed];
 	const other = some_root[kept];
 	if (other === 0) some_root[kept] = first;
