@@ -73,14 +73,11 @@ test("with the event as unit, a point comes every so many events", async () => {
 	const { simulate, table } = terminal({
 		model: "%agent: A(x{u p}) %plot: [E] A(x{u/p}) @ 1 %init: 100 A(x{u})",
 	});
-	await simulate("model -u event -l 10.9 -p 2.5");
-	expect(table().map(([, events]) => events)).toEqual([
-		"[E]",
-		"0",
-		"3",
-		"6",
-		"9",
-	]);
+	await simulate("model -u event -i 2 -l 10.9 -p 2.5");
+	const events = ["[E]", "2", "5", "8"];
+	expect(table().map(([, events]) => events)).toEqual(events);
+	await simulate("inputs.duvov -o again.csv");
+	expect(table("again.csv")).toEqual(table());
 });
 
 // Files

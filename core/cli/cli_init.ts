@@ -215,11 +215,11 @@ export function get_compilation_from_pack(
 	const parsed = Configuration.parse(configurations);
 	const start = start_time(run, args, parsed.conf, overwrite_t0);
 	const model = starting_at(start, sim_package.model);
-	const { initial_value } = run;
+	const first_event = args.counts_events ? run.initial_value : undefined;
 	const end = limit(run, args, parsed.conf, start);
 	const counter = Counter.create({
 		init_t: start,
-		init_e: args.counts_events ? Math.trunc(initial_value ?? 0) : 0,
+		init_e: Math.trunc(first_event ?? parsed.conf.initial_event ?? 0),
 		max_time: end?.kind === "DT" ? end.time : undefined,
 		max_event: end?.kind === "DE" ? end.events : undefined,
 		plot_period: plot_period(run, args, parsed.conf, start, end),
