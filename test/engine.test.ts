@@ -164,6 +164,14 @@ test("a flux map tells what one event does to the other rules", async () => {
 	expect(fluxes).toEqual([0, 0, 0, 0, -1e6, 1e6, 0, 0, -1e6]);
 });
 
+test("a flux map holds what interventions do while it is recorded", async () => {
+	const text = `${agents}%init: 10 A()\n%var: 'k' 1\nA(s{u/p}) @ 'k'
+		%mod: [true] do $ADD 100 A(); $DIN "map" "absolute" [true];
+			$UPDATE 'k' 3; $ADD 1 A(); $DIN "map" [false]; $ADD 100 A();`;
+	const [{ flux_map }] = all(await run(text), "DIN");
+	expect([...flux_map.din_fluxs]).toEqual([0, 2 * 110 + 3, 0, 0]);
+});
+
 async function recorded(text: string, with_trace = false) {
 	const done = await run(text, { with_trace });
 	State_interpreter.end_of_simulation(

@@ -8,7 +8,6 @@ import type * as Interventions from "../terms/interventions.ts";
 import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Data from "./data.ts";
-import * as Fluxmap from "./fluxmap.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
@@ -38,6 +37,7 @@ export function apply(
 				graph,
 				Loc.value(effect.value),
 			);
+			record(outputs, graph, recordings);
 			break;
 		case "Snapshot":
 			outputs({
@@ -78,9 +78,10 @@ export function apply(
 			break;
 		case "Flux_on":
 			Recordings.begin_flux_map(
+				graph,
 				recordings,
 				text(effect.file),
-				Fluxmap.create_flux(model, counter, effect.din_kind),
+				effect.din_kind,
 			);
 			break;
 		case "Flux_off":
@@ -130,6 +131,15 @@ function apply_times(
 	for (let i = 1; i <= count; i++)
 		// Where there is no instance now there is none later on.
 		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
+	record(outputs, graph, recordings);
+}
+
+/** For a recording, a change from outside is an event like those of the rules. */
+function record(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	recordings: Recordings.t,
+): void {
 	if (!Recordings.is_idle(recordings))
 		Recordings.update(outputs, graph, recordings, Recordings.interventions);
 }
