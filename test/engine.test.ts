@@ -203,6 +203,23 @@ test("species and stories are followed from one intervention to another", async 
 	expect(count("Observation")).toBeGreaterThan(0);
 });
 
+test("an observable that arises in several parts at once is observed once", async () => {
+	const traced = await run(
+		`%agent: A(s{u p})\n%agent: B(s{u p})\n%init: 2 A()\n%init: 2 B()
+		A(s{u/p}), B(s{u/p}) @ 1
+		%mod: [true] do $TRACK A(s{p}), B(s{p}) [true];`,
+		{ with_trace: true },
+	);
+	const seen = steps(traced).flatMap((step) =>
+		step.kind === "Observation"
+			? [`${step.name} ${step.info.story_event}`]
+			: [],
+	);
+	// The second event makes three new pairs of the four.
+	const pair = "A(s{p}), B(s{p})";
+	expect(seen).toEqual([1, 2, 2, 2].map((event) => `${pair} ${event}`));
+});
+
 test("an alarm goes off at its time, whatever happens then", async () => {
 	const model = (condition: string) => `${agents}%var: 'time' [T]
 		%init: 3 A()\nA(s{u/p}) @ 1

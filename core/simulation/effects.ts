@@ -2,10 +2,8 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
-import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Data from "./data.ts";
 import * as Plot_line from "./plot_line.ts";
@@ -59,7 +57,9 @@ export function apply(
 				outputs,
 				{
 					...effect,
-					name: effect.name ?? pattern_name(model, effect.patterns),
+					name:
+						effect.name ??
+						Dezad_uzizovo.patterns(false, model, effect.patterns),
 				},
 				graph,
 			);
@@ -96,15 +96,6 @@ export function apply(
 	}
 	return false;
 }
-
-const pattern_name = (
-	model: Model.t,
-	patterns: readonly Pattern.id[],
-): string =>
-	Dezad_uzizovo.alg_expr(false, model, {
-		kind: "Pattern_count",
-		mix: [patterns],
-	});
 
 function apply_times(
 	outputs: Data.outputs,
