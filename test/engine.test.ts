@@ -131,6 +131,24 @@ test("limits and plot points", async () => {
 	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
 });
 
+test.each([
+	["an alarm", "%mod: alarm 5000 do $STOP;", {}],
+	["the end", "", { until: 5000 }],
+])(
+	"no step of a run takes long, however far away %s is",
+	async (_, mod, options) => {
+		const text = `${agents}%init: 1 A()\nA(s{u/p}) @ 1e-9\n%plot: |A()|\n${mod}`;
+		const quiet = await begin(await compiled(text), options);
+		let written = 0;
+		go_on(quiet, () => {
+			expect(quiet.reported.length - written).toBeLessThanOrEqual(1001);
+			written = quiet.reported.length;
+			return false;
+		});
+		expect(column(quiet, 0)).toEqual(Array.from({ length: 5001 }, (_, i) => i));
+	},
+);
+
 test("what came of all draws is counted and passes through JSON", async () => {
 	// Three agents cannot all be bound, and two can be drawn as one.
 	const { graph } = await run(

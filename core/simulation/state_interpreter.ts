@@ -39,7 +39,7 @@ export type end =
 export type t = {
 	/** The earliest comes first. */
 	readonly stopping_times: alarm[];
-	/** The earliest time at which anything but an event may happen. */
+	/** Up to this time nothing but events can happen. */
 	horizon: number;
 	/** By intervention: whether it may still fire. */
 	readonly perturbations_alive: boolean[];
@@ -99,10 +99,12 @@ export function empty(
 	};
 }
 
-const horizon = (
-	{ max_time = Number.POSITIVE_INFINITY }: Counter.t,
-	alarms: readonly alarm[],
-): number => Math.min(max_time, alarms.at(0)?.time ?? Number.POSITIVE_INFINITY);
+const horizon = (counter: Counter.t, alarms: readonly alarm[]): number =>
+	Math.min(
+		counter.max_time ?? Number.POSITIVE_INFINITY,
+		alarms.at(0)?.time ?? Number.POSITIVE_INFINITY,
+		counter.time + Counter.longest_step(counter),
+	);
 
 /** Alarms at one time go off in the order of their interventions. */
 function insert(alarm: alarm, alarms: alarm[]): void {
@@ -134,7 +136,7 @@ export async function initialize(
 	);
 	settle(graph, state);
 	warn_of_endless_rules(outputs, graph);
-	Plot_line.output(outputs, graph, graph.counter.time);
+	Plot_line.begin(outputs, graph);
 	return is_stopped && ends(state, "Intervention");
 }
 
@@ -210,7 +212,8 @@ export function one_event(
 
 /**
  * What happens instead of an event that would come after the next alarm or the end
- * of the run. Nothing if the event takes place all the same, at this very time.
+ * of the run, or after a long time: then the plot goes on for a while, and the event
+ * is drawn anew. Nothing if the event takes place all the same.
  */
 function reach_horizon(
 	outputs: Data.outputs,
@@ -221,10 +224,21 @@ function reach_horizon(
 	const { counter } = graph;
 	const { next_time, max_time = Number.POSITIVE_INFINITY } = counter;
 	const [alarm] = state.stopping_times;
+	const next = Math.min(next_time, max_time, alarm?.time ?? next_time);
+	const longest = Counter.longest_step(counter);
+	if (next > counter.time + longest && next < Number.POSITIVE_INFINITY) {
+		Plot_line.fill(outputs, graph, longest);
+		counter.time += longest;
+		Outdated.progress(graph.outdated);
+		state.horizon = horizon(counter, state.stopping_times);
+		return false;
+	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
 		return perturbate_with_backtrack(outputs, graph, state, alarm);
-	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY)
+	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
+		state.horizon = horizon(counter, state.stopping_times);
 		return undefined;
+	}
 	if (Rule_interpreter.activity(graph) === 0 && settings.report_when_stuck)
 		outputs({
 			kind: "Log",
