@@ -27,7 +27,7 @@ export function output(
 	outputs({ kind: "Plot", line: [Nbr.F(time), ...values] });
 }
 
-/** The line of the first instant. */
+/** The line of the first instant. A plot without columns has neither this nor any other. */
 export function begin(outputs: Data.outputs, graph: Graph_state.t): void {
 	output(outputs, graph, graph.counter.time);
 	if (observables(graph.model).length === 0)
