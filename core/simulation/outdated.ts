@@ -53,19 +53,19 @@ export function create(model: Model.t, variables: Uint8Array): t {
 	model.rules.forEach(({ unary_rate }, id) => {
 		if (unary_rate?.max_distance === undefined) return;
 		for (const variable of variables_in(unary_rate.max_distance))
-			of_variable[variable] = Int32Array.of(
+			of_variable[variable] = Int32Array.from([
 				...of_variable[variable],
 				4 * id + kinds.RULE,
-			);
+			]);
 	});
 	const outdated: t = {
 		of_pattern: of_patterns(model.domain),
 		of_token: model.tokens_reverse_dependencies.map(encode),
 		of_variable,
-		of_progress: Int32Array.of(
+		of_progress: Int32Array.from([
 			...encode(model.dependencies_in_time),
 			...encode(model.dependencies_in_event),
-		),
+		]),
 		variables,
 		rules: Waiting.create(model.rules.length),
 		rates: new Uint8Array(2 * model.rules.length).fill(1),
