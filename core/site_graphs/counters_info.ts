@@ -209,8 +209,8 @@ const origin = (
 				: ["from_clte_elimination", conversion_info.to_json(value.conversion)],
 		]),
 	of_json: (json) => {
-		if (Json.is_object(json) && json.members.length === 1) {
-			const [name, value] = json.members[0];
+		if (Json.is_object(json) && json.names.length === 1) {
+			const [[name, value]] = Json.members(json);
 			if (name === "from_original_ast" && value === null)
 				return { kind: "From_original_ast" };
 			if (name === "from_clte_elimination")

@@ -159,8 +159,8 @@ export const codec: JsonUtil.codec<t<Matching_agent.t>> = {
 		const refuse = (): never => {
 			throw new Json.Type_error("Incorrect transformation", json);
 		};
-		if (!Json.is_object(json) || json.members.length !== 1) return refuse();
-		const [[kind, value]] = json.members;
+		if (!Json.is_object(json) || json.names.length !== 1) return refuse();
+		const [[kind, value]] = Json.members(json);
 		if (kind === "Agent")
 			return { kind, agent: Matching_agent.codec.of_json(value) };
 		if (!is_listed(kind) || !Json.is_list(value)) return refuse();
