@@ -75,6 +75,7 @@ function read_line(): string | undefined {
 	return bytes.length > 0 ? Buffer.from(bytes).toString() : undefined;
 }
 
+/** A second Ctrl-C ends a program that hasn't noticed the first one. */
 let is_interrupted = false;
 process.on("SIGINT", () => {
 	if (is_interrupted) process.exit(130);
@@ -101,8 +102,11 @@ const terminal: Run.terminal = {
 		stderr.write(text);
 	},
 	kind_of: (name) => {
-		const found = fs.statSync(path(name), { throwIfNoEntry: false });
-		return found && (found.isDirectory() ? "directory" : "file");
+		try {
+			return fs.statSync(path(name)).isDirectory() ? "directory" : "file";
+		} catch {
+			return undefined;
+		}
 	},
 	make_directory: (name) =>
 		asking(`${name} can't be made`, () => {
@@ -121,10 +125,15 @@ const terminal: Run.terminal = {
 		}),
 	read_line,
 	pause: () =>
-		new Promise((resolve) => setImmediate(() => resolve(is_interrupted))),
+		new Promise((resolve) =>
+			setImmediate(() => {
+				resolve(is_interrupted);
+				is_interrupted = false;
+			}),
+		),
 	show_progress: stderr.isTTY
 		? (line) => {
-				stderr.write(`\r${line.slice(0, stderr.columns - 1)}\x1b[K`);
+				stderr.write(`\r${line.slice(0, (stderr.columns || 80) - 1)}\x1b[K`);
 				has_progress = true;
 			}
 		: undefined,

@@ -1,8 +1,6 @@
 /**
  * What a simulated event draws, and how patterns are placed: nanoseconds for
  * each operation.
- *
- *     npx vite build --config bench/vite.config.ts && node build/bench/drawing.js
  */
 import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Random_state from "../core/dataStructures/random_state.ts";

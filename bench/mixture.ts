@@ -1,8 +1,6 @@
 /**
  * Elementary changes of a mixture per second: bonds made and broken, states set,
  * agents replaced by new ones.
- *
- *     npx vite build --config bench/vite.config.ts && node build/bench/mixture.js
  */
 import * as Edges from "../core/site_graphs/edges.ts";
 import { below as draws, signatures } from "../test/site_graphs.ts";

@@ -1,17 +1,18 @@
 import { expect, test } from "vitest";
-import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
 import * as Instances from "../core/simulation/instances.ts";
+import * as Roots from "../core/simulation/roots.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Rule_program from "../core/simulation/rule_program.ts";
 import * as Transformations from "../core/simulation/transformations.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
 import type * as Signature from "../core/site_graphs/signature.ts";
 import * as Species from "../core/site_graphs/species.ts";
 import * as User_graph from "../core/site_graphs/user_graph.ts";
-import { begin, compiled, go_on, type run } from "./run.ts";
+import { begin, compiled, go_on, type run, steps } from "./run.ts";
 
 /** Models that change their mixture in every way there is. */
 const models = {
@@ -69,11 +70,7 @@ function check({ graph }: run): void {
 				Matching.is_root_of(domain, edges, { id, type }, pattern)
 			)
 				seen.push(id);
-		const kept = IntCollection.fold<number[]>(
-			(root, all) => [...all, root],
-			roots.of_pattern[pattern],
-			[],
-		);
+		const kept = [...Roots.list(roots, pattern)];
 		expect(kept.sort((a, b) => a - b)).toEqual(seen);
 	});
 	model.rules.forEach(({ rate: [rate], unary_rate }, rule) => {
@@ -81,7 +78,7 @@ function check({ graph }: run): void {
 		const value = (expr: typeof rate): number =>
 			Nbr.to_float(Rule_interpreter.value_alg(graph, expr)) ?? Number.NaN;
 		const instances = patterns.reduce(
-			(product, pattern) => product * roots.of_pattern[pattern].size,
+			(product, pattern) => product * Roots.number(roots, pattern),
 			1,
 		);
 		expect(Random_tree.find(2 * rule, activities.slots)).toBeCloseTo(
@@ -151,9 +148,14 @@ test("an event does to the mixture what its rule says, one thing after the other
 	let before = Edges.copy(graph.edges);
 	const rules = new Set<number>();
 	go_on(run, () => {
-		const last = reported.at(-1);
-		if (last?.kind === "TraceStep" && last.step.kind === "RuleEvent") {
-			const { rule } = last.step;
+		const last = steps(run).at(-1);
+		if (last?.kind === "RuleEvent") {
+			const { rule, event } = last;
+			const { tests, actions } = Rule_program.concrete_event(
+				graph.rules[rule],
+				graph.images,
+			);
+			expect(event).toMatchObject({ tests, actions });
 			const { places, patterns } = graph.rules[rule];
 			Transformations.apply_rule(
 				signatures,

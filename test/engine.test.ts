@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Eval from "../core/grammar/eval.ts";
@@ -11,7 +12,16 @@ import * as User_graph from "../core/site_graphs/user_graph.ts";
 import * as Alg_expr from "../core/terms/alg_expr.ts";
 import * as Primitives from "../core/terms/primitives.ts";
 import { compile } from "./compile.ts";
-import { all, begin, column, compiled, go_on, lines, run } from "./run.ts";
+import {
+	all,
+	begin,
+	column,
+	compiled,
+	go_on,
+	lines,
+	run,
+	steps,
+} from "./run.ts";
 
 const agents = `%agent: A(x, s{u p q})
 %token: t
@@ -121,6 +131,26 @@ test("limits and plot points", async () => {
 	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
 });
 
+test("what came of all draws is counted and passes through JSON", async () => {
+	// Three agents cannot all be bound, and two can be drawn as one.
+	const { graph } = await run(
+		`%agent: A(x)
+		%init: 3 A()
+		A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 1, 1
+		%mod: alarm 1 do $PRINT "tick"; repeat [true]`,
+		{ until: 50 },
+	);
+	const { stat, events } = graph.counter;
+	expect(stat.time_correction).toBe(50);
+	expect(stat.clashing_instance).toBeGreaterThan(events / 20);
+	expect(Counter.print_efficiency(graph.counter)).toContain("drawn for two");
+	const text = JsonUtil.string_of_write(Counter.efficiency_codec, stat);
+	const read = (text: string) =>
+		JsonUtil.read_of_string(Counter.efficiency_codec, text);
+	expect(read(text)).toEqual(stat);
+	expect(() => read(text.replace("{", '{"more":1,'))).toThrow("efficiency");
+});
+
 test("a flux map tells what one event does to the other rules", async () => {
 	const text = `${agents}%init: 100 A()
 		'first' A(s{u/p}) @ 1
@@ -158,8 +188,8 @@ test("species and stories are followed from one intervention to another", async 
 			User_graph.print_cc(species).replaceAll(/\/\*\d+\*\//g, ""),
 		]),
 	).toEqual(new Array(3).fill(["pairs", "A(x[1]), B(x[1], s{u}[.])"]));
-	const steps = all(traced, "TraceStep").map(({ step }) => step.kind);
-	const count = (kind: string) => steps.filter((one) => one === kind).length;
+	const kinds = steps(traced).map(({ kind }) => kind);
+	const count = (kind: string) => kinds.filter((one) => one === kind).length;
 	expect(count("InitialState")).toBe(10);
 	expect(count("RuleEvent")).toBe(traced.graph.counter.events);
 	expect(count("Observation")).toBeGreaterThan(0);

@@ -10,7 +10,7 @@ import type * as Signature from "../core/site_graphs/signature.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
 import * as Transformation from "../core/terms/transformation.ts";
 import { compile } from "./compile.ts";
-import { all, run } from "./run.ts";
+import { run, steps } from "./run.ts";
 
 const agents = `%agent: A(x, y{u p})
 %agent: B(x, z)
@@ -161,7 +161,7 @@ test("a trace names every site that an event leaves without its partner", async 
 A(x[_/.], y[#/.]) @ 1`,
 		{ with_trace: true },
 	);
-	const left_behind = all(traced, "TraceStep").flatMap(({ step }) =>
+	const left_behind = steps(traced).flatMap((step) =>
 		step.kind === "RuleEvent" ? step.event.side_effects_dst : [],
 	);
 	expect(left_behind.map(({ agent }) => agent.id).sort()).toEqual([1, 2]);

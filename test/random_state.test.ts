@@ -67,3 +67,19 @@ test("a seed gives the same numbers for ever, and a copy goes on alike", () => {
 	Random_state.float(copy, 8);
 	expect(Random_state.float(copy, 8)).not.toBe(Random_state.float(state, 8));
 });
+
+test("waiting times are exponential, far into the tail", () => {
+	const state = Random_state.make(3);
+	const count = 2_000_000;
+	const marks = [0.001, 0.1, 0.5, 1, 2, 4, 7, 8, 9, 11];
+	const longer = marks.map(() => 0);
+	for (let i = 0; i < count; i++) {
+		const time = Random_state.waiting_time(state);
+		for (let k = 0; k < marks.length && time > marks[k]; k++) longer[k]++;
+	}
+	marks.forEach((mark, k) => {
+		const chance = Math.exp(-mark);
+		const deviation = Math.sqrt((chance * (1 - chance)) / count);
+		expect(Math.abs(longer[k] / count - chance)).toBeLessThan(3 * deviation);
+	});
+});

@@ -167,6 +167,7 @@ describe("refused at their place", () => {
 		["A(«z») @ 1", "not a declared site"],
 		["A(x{«q»}) @ 1", "not a declared internal state"],
 		["A(y, «y») @ 1", "more than once"],
+		["A(y[.], «y»[.]) -> A(y[.]) @ 1", "more than once"],
 		["A() | 1 «q» @ 1", "not a declared token"],
 		["A() @ 1 + «q»", "not a declared variable"],
 		["%mod: [true] do $UPDATE «q» 1;", "not a declared variable"],

@@ -1,11 +1,14 @@
 /** Runs of models written in a test. */
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Eval from "../core/grammar/eval.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import type * as Data from "../core/simulation/data.ts";
-import type * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
+import type * as Trace from "../core/simulation/trace.ts";
+import * as Trace_file from "../core/simulation/trace_file.ts";
 import { compile } from "./compile.ts";
 
 export type run = {
@@ -89,6 +92,15 @@ export const all = <kind extends Data.t["kind"]>(
 		(output): output is Extract<Data.t, { readonly kind: kind }> =>
 			output.kind === kind,
 	);
+
+/** The trace up to now. */
+export function steps(run: run): readonly Trace.step[] {
+	const outputs = (output: Data.t) => run.reported.push(output);
+	Rule_interpreter.output_trace(outputs, run.graph);
+	return all(run, "TraceSteps").flatMap(({ json }) =>
+		JsonUtil.read_of_string(JsonUtil.list(Trace_file.step_codec), `[${json}]`),
+	);
+}
 
 /** The plot, line by line: the time, then the observables. */
 export const lines = (run: run): number[][] =>

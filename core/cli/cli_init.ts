@@ -7,9 +7,8 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
-import * as Marks from "../dataStructures/marks.ts";
-import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import * as Ast from "../grammar/ast.ts";
+import * as Ast_print from "../grammar/ast_print.ts";
 import * as Eval from "../grammar/eval.ts";
 import * as LDuvov_compiler from "../grammar/lDuvov_compiler.ts";
 import * as Model_file from "../grammar/model_file.ts";
@@ -23,7 +22,6 @@ import * as Plot from "../simulation/plot.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
-import * as Rule_printer from "../terms/rule_printer.ts";
 import * as Rorid_args from "./rorid_args.ts";
 import type * as Run_cli_args from "./run_cli_args.ts";
 import * as Sim_package from "./sim_package.ts";
@@ -41,23 +39,41 @@ const warning =
 
 // Model files
 
-/** The statements of all files, those of the first one first. */
+/**
+ * The statements of all files, those of the first one first. What can't be read in
+ * any of them is shown before the program ends.
+ */
 export function get_ast_from_list_of_files(
 	{ host }: context,
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],
 ): Ast.parsing_compil {
-	const { model } = syntax_version === "V3" ? Parser3 : Parser4;
-	return files.reduceRight(
-		(compil, file) => Model_file.compile(host, model, compil, file),
-		Ast.empty_compil,
-	);
+	const [syntax, other] =
+		syntax_version === "V3" ? [Parser3, Parser4] : [Parser4, Parser3];
+	let failure: Failure.Exit | undefined;
+	let compil = Ast.empty_compil;
+	for (const file of files.toReversed())
+		try {
+			compil = Model_file.compile(host, syntax.model, compil, file);
+		} catch (error) {
+			if (!(error instanceof Failure.Exit)) throw error;
+			failure = error;
+			if (other.model(host.read_file(file), file).errors.length === 0)
+				host.print_error(
+					syntax_version === "V3"
+						? `\n${file} is in the newer syntax, which needs no "-syntax"\n`
+						: `\n${file} is in the older syntax, which needs "-syntax 3"\n`,
+				);
+		}
+	if (failure !== undefined) throw failure;
+	return compil;
 }
 
 /** A model whose names are looked up, with what replaces its initial state. */
 export type preprocessed_ast = {
 	readonly configurations: readonly Configuration.declaration[];
 	readonly ast_compiled_data: LDuvov_compiler.compiled;
+	readonly legend: readonly string[];
 	readonly overwrite_init:
 		| readonly LDuvov_compiler.init_statement[]
 		| undefined;
@@ -79,6 +95,7 @@ export function preprocess_ast(
 	return {
 		configurations: ast.configurations,
 		ast_compiled_data,
+		legend: legend(ast),
 		...initial_mixture(context, args, ast_compiled_data.scope),
 	};
 }
@@ -124,28 +141,12 @@ export type pack = {
 };
 
 /** The observables as the model text has them; the time has its own column. */
-function legend({
-	scope,
-	tokens,
-	model,
-}: LDuvov_compiler.compiled): readonly string[] {
-	const name = (variable: number): string => model.variables[variable][0][0];
-	const names: Rule_printer.names = {
-		...scope,
-		no_counters: false,
-		token: (token) => NamedDecls.elt_name(tokens, token),
-		variable: (variable) => Marks.within(Marks.label, name(variable)),
-	};
-	return model.observables
+const legend = ({ observables }: Ast.parsing_compil): readonly string[] =>
+	observables
 		.filter(
 			([expr], i) => i > 0 || expr.kind !== "State" || expr.op !== "TIME_VAR",
 		)
-		.map(([expr]) =>
-			expr.kind === "Alg_var"
-				? name(expr.id)
-				: Rule_printer.print_expr(names, expr),
-		);
-}
+		.map(Ast_print.print_expr);
 
 export async function get_pack_from_preprocessed_ast(
 	{ outputs }: context,
@@ -175,7 +176,7 @@ export async function get_pack_from_preprocessed_ast(
 			updated_variables,
 			has_tracking,
 			initial_state,
-			legend: legend(ast_compiled_data),
+			legend: ast.legend,
 		},
 		alg_overwrite: [],
 		overwrite_t0,
@@ -196,6 +197,8 @@ const start_time = (
 /** Everything that a run needs. */
 export type compilation_result = Configuration.parsed & {
 	readonly env: Model.t;
+	/** The same model as it reads best, before constants were put in place. */
+	readonly written: Model.t;
 	readonly init_l: Eval.initial_state;
 	readonly counter: Counter.t;
 	/** The model before anything was computed for this run. */
@@ -212,17 +215,18 @@ export function get_compilation_from_pack(
 	const parsed = Configuration.parse(configurations);
 	const start = start_time(run, args, parsed.conf, overwrite_t0);
 	const model = starting_at(start, sim_package.model);
-	const { initial_value, limit } = run;
+	const { initial_value } = run;
+	const end = limit(run, args, parsed.conf, start);
 	const counter = Counter.create({
 		init_t: start,
 		init_e: args.counts_events ? Math.trunc(initial_value ?? 0) : 0,
-		max_time: args.counts_events ? undefined : limit,
-		max_event:
-			args.counts_events && limit !== undefined ? Math.trunc(limit) : undefined,
-		plot_period: plot_period(run, args, parsed.conf, start),
+		max_time: end?.kind === "DT" ? end.time : undefined,
+		max_event: end?.kind === "DE" ? end.events : undefined,
+		plot_period: plot_period(run, args, parsed.conf, start, end),
 		nb_rules: model.rules.length,
 	});
 	const folds_constants = run.batch && args.package_to_save === undefined;
+	const written = Model.overwrite_vars(alg_overwrite, model);
 	return {
 		...parsed,
 		story_compression: has_tracking
@@ -236,10 +240,11 @@ export function get_compilation_from_pack(
 						max_events: counter.max_event,
 						updated_vars: sim_package.updated_variables,
 					},
-					alg_overwrite,
-					model,
+					[],
+					written,
 				)
-			: Model.overwrite_vars(alg_overwrite, model),
+			: written,
+		written,
 		init_l: initial_state,
 		counter,
 		sim_package,
@@ -268,20 +273,39 @@ const starting_at = (start: number, model: Model.t): Model.t => ({
 	}),
 });
 
-/** Without a word about it, a run has a point in every unit, and a hundred in all. */
-function plot_period(
-	{ plot_period, limit }: Run_cli_args.t,
+function limit(
+	{ limit }: Run_cli_args.t,
 	{ counts_events }: Rorid_args.t,
 	conf: Configuration.t,
 	start: number,
+): Counter.period | undefined {
+	if (limit === Number.POSITIVE_INFINITY) return undefined;
+	if (limit !== undefined && counts_events)
+		return { kind: "DE", events: Math.trunc(limit) };
+	const end: Counter.period | undefined =
+		limit === undefined ? conf.limit : { kind: "DT", time: limit };
+	if (end?.kind === "DT" && end.time < start)
+		throw new Failure.Failure(
+			`The run can't begin at time ${start} and end at time ${end.time}`,
+		);
+	return end;
+}
+
+/** Without a word about it, a run has a point in every unit of time; a short one has more. */
+function plot_period(
+	{ plot_period }: Run_cli_args.t,
+	{ counts_events }: Rorid_args.t,
+	conf: Configuration.t,
+	start: number,
+	end: Counter.period | undefined,
 ): Counter.period {
 	if (plot_period !== undefined)
 		return counts_events
 			? { kind: "DE", events: Math.ceil(plot_period) }
 			: { kind: "DT", time: plot_period };
 	if (conf.plot_period !== undefined) return conf.plot_period;
-	if (counts_events) return { kind: "DE", events: 1 };
-	const length = limit === undefined ? 0 : limit - start;
+	if (counts_events || end?.kind === "DE") return { kind: "DE", events: 1 };
+	const length = end?.kind === "DT" ? end.time - start : 0;
 	const time = length > 0 ? Math.min(1, Plot.round_length(length / 100)) : 1;
 	return { kind: "DT", time };
 }

@@ -67,7 +67,7 @@ export function check_not_exists(files: t, name: string): void {
 	const answer = host.read_line();
 	if (answer === undefined)
 		throw new Failure.Failure(
-			`Nobody is there to answer. With "-mode batch" files are overwritten`,
+			'\nNobody is there to answer. With "-mode batch" files are overwritten',
 		);
 	if (!agreement.has(answer)) throw new Failure.Exit(1);
 	files.overwrite_permission = true;

@@ -13,8 +13,8 @@ import * as Data from "../simulation/data.ts";
 import * as Din from "../simulation/din.ts";
 import type * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
+import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Plot from "../simulation/plot.ts";
-import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import * as Trace_file from "../simulation/trace_file.ts";
 import * as User_graph from "../site_graphs/user_graph.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
@@ -26,7 +26,7 @@ import * as Pp_svg from "./pp_svg.ts";
 /** The ending of the file says how the plot is written. */
 export type plot_settings = {
 	readonly file: string;
-	/** Names the observables. */
+	/** The observables as the model text has them. */
 	readonly legend: readonly string[];
 };
 
@@ -45,7 +45,6 @@ type list = { readonly channel: Host.channel; is_empty: boolean };
 
 export type t = {
 	readonly files: Duvov_files.t;
-	readonly model: Model.t;
 	/** Tells this run from all others. */
 	readonly uuid: number;
 	plot: plot;
@@ -75,7 +74,7 @@ export function initialize(
 	settings: settings,
 	conf: Configuration.t,
 	model: Model.t,
-	initial_state: State_interpreter.initial_state,
+	initial_state: Initial_state.t,
 ): t {
 	const uuid = Random_state.make_self_init();
 	const list = (
@@ -89,11 +88,10 @@ export function initialize(
 	};
 	return {
 		files,
-		model,
 		uuid,
 		plot: { kind: "Waiting", settings: settings.plot },
 		trace: list(settings.trace_file, ({ write }) =>
-			Trace_file.write_head(write, model, uuid),
+			Trace_file.init_trace_file(write, model, uuid),
 		),
 		activities: list(settings.activities_file, ({ write }) =>
 			write(activities_head(model)),
@@ -108,6 +106,7 @@ export function initialize(
 							uuid,
 							conf,
 							model,
+							settings.plot.legend,
 							initial_state,
 						),
 					),
@@ -156,13 +155,12 @@ export const sink =
 			case "Plot":
 				plot_line(outputs, output.line);
 				return;
-			case "TraceStep":
-				if (outputs.trace !== undefined)
-					add(outputs.trace, Trace_file.step_codec.to_json(output.step));
+			case "TraceSteps":
+				if (outputs.trace !== undefined) add(outputs.trace, output.json);
 				return;
 			case "DeltaActivities":
 				if (outputs.activities !== undefined)
-					add(
+					add_json(
 						outputs.activities,
 						output.changes.map(({ syntactic_rule, before, after }) => [
 							syntactic_rule,
@@ -214,12 +212,15 @@ export const sink =
 		}
 	};
 
-function add(list: list, json: Json.t): void {
+function add(list: list, text: string): void {
 	const { write } = list.channel;
 	if (!list.is_empty) write(",\n");
 	list.is_empty = false;
-	Json.write(write, json);
+	write(text);
 }
+
+const add_json = (list: list, json: Json.t): void =>
+	add(list, Json.to_string(json));
 
 /** The file with this name, which is opened when it is first needed. */
 export function get_desc(
@@ -250,13 +251,14 @@ function open_plot(
 	files: Duvov_files.t,
 	{ file, legend }: plot_settings,
 ): Exclude<plot, { kind: "Waiting" }> {
+	const names = legend.map(Plot.title);
 	if (file.endsWith(".svg")) {
-		const columns = [Plot.time_label, ...legend];
+		const columns = [Plot.time_label, ...names];
 		return { kind: "Picture", store: { file, legend: columns, points: [] } };
 	}
 	const is_tsv = file.endsWith(".tsv");
 	const channel = Duvov_files.open_out_file(files, file);
-	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
+	channel.write(Plot.print_plot_legend(is_tsv, names) + Pp.line_break);
 	return { kind: "Table", is_tsv, channel };
 }
 
@@ -275,6 +277,7 @@ const snapshot_forms: forms<Data.snapshot> = [
 const flux_map_forms: forms<Fluxmap.t> = [
 	[".json", (value) => JsonUtil.string_of_write(Din.codec, value)],
 	[".dot", Din.print_dot_din],
+	[".html", Din.print_html_din],
 ];
 
 /** Several documents with one name get a file each. */
@@ -301,7 +304,8 @@ function write_document<T>(
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
 export function input_modifications(
-	{ inputs, model }: t,
+	{ inputs }: t,
+	model: Model.t,
 	event: number,
 	modifications: readonly Interventions.modification[],
 ): void {

@@ -42,6 +42,10 @@ export async function command(
 			throw new Failure.Failure(
 				`There is no option ${unknown}. --help shows those that there are`,
 			);
+		if (run.model_files.length === 0 && args.package_to_load === "")
+			throw new Failure.Failure(
+				"There is no model to run. --help shows how to name one",
+			);
 		await simulate(terminal, run, args);
 	} catch (error) {
 		if (error instanceof Failure.Exit) throw error;
@@ -108,6 +112,8 @@ async function simulate(
 		trace_file: args.trace_file ?? conf.trace_file,
 		activities_file: conf.activities_file,
 		inputs_file: args.log_file,
+		interactive: run.interactive,
+		sharing: args.sharing,
 	});
 	if (args.print_efficiency)
 		terminal.print(`${Counter.print_efficiency(counter)}\n`);

@@ -2,6 +2,7 @@
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
 import * as Parameter from "../parameters/parameter.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Common_args from "./common_args.ts";
 import type * as Superarg from "./superarg.ts";
 import * as Values from "./values.ts";
@@ -28,7 +29,7 @@ export type t = {
 	/** From this file the same run can be repeated. */
 	log_file: string | undefined;
 	print_efficiency: boolean;
-	sharing: sharing_level;
+	sharing: Pattern.sharing_level;
 	/** The compiled rules are shown. */
 	show_rules: boolean;
 };
@@ -54,7 +55,7 @@ const units = new Map([
 	["event", true],
 ]);
 
-const sharing_levels = new Map<string, sharing_level>([
+const sharing_levels = new Map<string, Pattern.sharing_level>([
 	["none", "No_sharing"],
 	["compatible", "Compatible_patterns"],
 	["max", "Max_sharing"],
@@ -86,7 +87,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 			kind: "Values",
 			names: ["NAME", "VALUE"],
 			set: (name, value) => {
-				args.variables.push([name, Values.number_of(value)]);
+				args.variables.push([name, Values.number_of(value, name)]);
 			},
 		},
 		help: "Set a variable to a given value",

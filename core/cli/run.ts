@@ -1,14 +1,20 @@
 /** A run in a terminal: from the initial state to the last file and the summary. */
+import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
+import * as Eval from "../grammar/eval.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
+import type * as Data from "../simulation/data.ts";
 import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import type * as Primitives from "../terms/primitives.ts";
 import type * as Cli_init from "./cli_init.ts";
-import type * as Duvov_files from "./duvov_files.ts";
+import * as Dialogue from "./dialogue.ts";
+import * as Duvov_files from "./duvov_files.ts";
 import * as Outputs from "./outputs.ts";
 
 /** Where somebody types the command. */
@@ -22,27 +28,22 @@ export type terminal = Host.with_files & {
 /** So many milliseconds pass between two looks at the terminal. */
 const slice = 50;
 
+export type settings = Omit<Outputs.settings, "plot"> & {
+	readonly seed: number;
+	readonly plot_file: string;
+	/** Whether the user is asked what to do, at the start and at every Ctrl-C. */
+	readonly interactive: boolean;
+	readonly sharing: Pattern.sharing_level;
+};
+
 export async function run(
 	terminal: terminal,
 	files: Duvov_files.t,
-	{ env, conf, counter, init_l, sim_package }: Cli_init.compilation_result,
-	settings: Omit<Outputs.settings, "plot"> & {
-		readonly seed: number;
-		readonly plot_file: string;
-	},
+	compilation: Cli_init.compilation_result,
+	settings: settings,
 ): Promise<void> {
+	const { env, written, conf, counter, init_l, sim_package } = compilation;
 	const { seed, plot_file, trace_file, activities_file } = settings;
-	const graph = Rule_interpreter.empty(
-		trace_file !== undefined,
-		Random_state.make(seed),
-		env,
-		counter,
-	);
-	const state = State_interpreter.empty(
-		activities_file !== undefined,
-		counter,
-		env,
-	);
 	const outputs = Outputs.initialize(
 		files,
 		{ ...settings, plot: { file: plot_file, legend: sim_package.legend } },
@@ -51,8 +52,9 @@ export async function run(
 			seed,
 			initial_time: counter.init_time,
 			plot_period: counter.plot_period,
+			limit: Counter.limit(counter),
 		},
-		env,
+		written,
 		init_l,
 	);
 	const sink = Outputs.sink(outputs);
@@ -62,49 +64,84 @@ export async function run(
 		report_when_stuck: conf.report_when_stuck && counter.max_time !== undefined,
 	};
 
-	let is_interrupted = false;
-	let is_over = false;
-	let start = performance.now();
+	let interruptions = 0;
+	let end: State_interpreter.end | undefined;
+	let seconds = 0;
 	try {
-		is_over = await State_interpreter.initialize(
-			async () => {
-				is_interrupted ||= await terminal.pause();
+		const { graph, state, is_stopped } = await Eval.build_initial_state(
+			{
+				pause: async () => {
+					if ((await terminal.pause()) && ++interruptions === 2)
+						throw new Failure.Exit(130);
+				},
+				outputs: sink,
 			},
-			sink,
-			graph,
-			state,
-			init_l,
+			{ model: env, initial_state: init_l },
+			counter,
+			Random_state.make(seed),
+			{
+				with_trace: trace_file !== undefined,
+				with_delta_activities: activities_file !== undefined,
+			},
 		);
-		start = performance.now();
-		while (!is_over && !is_interrupted) {
-			const end = performance.now() + slice;
-			do {
-				for (let i = 0; i < 100 && !is_over; i++)
-					is_over = State_interpreter.one_event(
-						sink,
-						engine_settings,
-						graph,
-						state,
-					);
-			} while (!is_over && performance.now() < end);
+		let is_over = is_stopped;
+		let is_paused = settings.interactive || interruptions > 0;
+		let until: Primitives.bool_expr | undefined;
+		while (!is_over) {
+			if (is_paused) {
+				if (!settings.interactive) break;
+				const answer = Dialogue.ask(
+					terminal,
+					outputs,
+					{ outputs: sink, sharing: settings.sharing, syntax_version: "V4" },
+					graph,
+					state,
+				);
+				if (answer.kind === "End") break;
+				until = answer.until;
+			}
+			const start = performance.now();
+			const outcome = go_on(sink, engine_settings, graph, state, until);
+			seconds += (performance.now() - start) / 1000;
+			is_over = outcome === "Over";
 			terminal.show_progress?.(progress(conf, counter));
-			is_interrupted = await terminal.pause();
+			is_paused = (await terminal.pause()) || outcome === "Reached";
 		}
+		end = state.end;
 		State_interpreter.end_of_simulation(sink, graph, state);
 	} finally {
-		Outputs.close(outputs, is_over ? undefined : counter.events);
+		Outputs.close(outputs, end === undefined ? counter.events : undefined);
 	}
-	const seconds = (performance.now() - start) / 1000;
-	terminal.print(
-		[
-			reason(counter, is_over ? state.end : undefined),
-			events(counter, seconds),
-			`The seed was ${seed}.`,
-			outputs.plot.kind === "Waiting" ? "" : `The plot is in ${plot_file}.`,
-		]
-			.filter((sentence) => sentence !== "")
-			.join(" ") + Pp.line_break,
-	);
+	const sentences = [
+		reason(counter, end),
+		events(counter, seconds),
+		`The seed was ${seed}.`,
+		outputs.plot.kind === "Waiting"
+			? ""
+			: `The plot is in ${Duvov_files.path(files, plot_file)}.`,
+	];
+	terminal.print(Pp.words(...sentences) + Pp.line_break);
+}
+
+/** Runs until the terminal wants to be looked at again, or something has happened. */
+function go_on(
+	outputs: Data.outputs,
+	settings: State_interpreter.settings,
+	graph: Rule_interpreter.t,
+	state: State_interpreter.t,
+	until: Primitives.bool_expr | undefined,
+): "Over" | "Reached" | "Slice" {
+	const end = performance.now() + slice;
+	do {
+		// Looking at the clock takes longer than an event.
+		for (let i = 0; i < 100; i++) {
+			if (State_interpreter.one_event(outputs, settings, graph, state))
+				return "Over";
+			if (until !== undefined && Rule_interpreter.value_bool(graph, until))
+				return "Reached";
+		}
+	} while (performance.now() < end);
+	return "Slice";
 }
 
 function progress(conf: Configuration.t, counter: Counter.t): string {
@@ -112,7 +149,7 @@ function progress(conf: Configuration.t, counter: Counter.t): string {
 	const done =
 		Counter.time_percentage(counter) ?? Counter.event_percentage(counter);
 	if (done === undefined)
-		return `time ${Nbr.short_text(counter.time, 4)}, ${events}; Ctrl-C ends the run`;
+		return `time ${Nbr.short_text(counter.time, 6)}, ${events}; Ctrl-C ends the run`;
 	const bar = conf.progress_mark.repeat(Math.round(done * conf.progress_size));
 	return `[${bar.padEnd(conf.progress_size)}] ${Math.floor(100 * done)}%, ${events}`;
 }
@@ -150,7 +187,7 @@ function events(counter: Counter.t, seconds: number): string {
 		[stat.consecutive_blocked, "the event was blocked"],
 	] as const;
 	const parts = causes.flatMap(([count, cause]) =>
-		count > 0 ? [`${count} times ${cause}`] : [],
+		count > 0 ? [`${Pp.counted(count, "time")} ${cause}`] : [],
 	);
 	return `${text}, and ${Pp.counted(nulls, "null event")}: ${parts.join(Pp.comma)}.`;
 }

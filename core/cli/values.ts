@@ -9,14 +9,14 @@ export const text = (
 	unset?: () => void,
 ): Superarg.kind => ({ kind: "Values", names: [name], set, unset });
 
-const refuse = (value: string): never => {
-	throw new Failure.Failure(`"${value}" is not a valid value`);
+const refuse = (value: string, name: string): never => {
+	throw new Failure.Failure(`"${value}" is not a valid value for ${name}`);
 };
 
-export const number_of = (value: string): Nbr.t => {
+export const number_of = (value: string, name: string): Nbr.t => {
 	const number = Nbr.of_text(value);
 	if (number === undefined || Nbr.to_float(number) === undefined)
-		return refuse(value);
+		return refuse(value, name);
 	// The language reads integers in the smallest kind that holds them.
 	return number.kind === "I64" &&
 		BigInt.asIntN(32, number.value) === number.value
@@ -27,7 +27,8 @@ export const number_of = (value: string): Nbr.t => {
 export const float = (
 	name: string,
 	set: (value: number) => void,
-): Superarg.kind => text(name, (value) => set(Number(number_of(value).value)));
+): Superarg.kind =>
+	text(name, (value) => set(Number(number_of(value, name).value)));
 
 export const int = (name: string, set: (value: number) => void) =>
 	text(name, (value) => {
@@ -35,6 +36,6 @@ export const int = (name: string, set: (value: number) => void) =>
 		set(
 			/^[-+]?\d+$/.test(value) && Number.isSafeInteger(number)
 				? number
-				: refuse(value),
+				: refuse(value, name),
 		);
 	});

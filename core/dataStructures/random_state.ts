@@ -68,3 +68,39 @@ function large_int(state: t, bound: number): number {
 /** A real from 0 up to, but never equal to, `bound`, in steps of `bound` / 2^53. */
 export const float = (state: t, bound: number): number =>
 	next_53(state) * 2 ** -53 * bound;
+
+// Waiting times
+
+/**
+ * The area under exp(-x) is covered by 256 layers of one size. Nearly every point of
+ * a layer lies under the curve for sure, so that hardly any draw has to compute it.
+ * `right` tells where each layer ends, `height` how high the curve is there; the
+ * lowest layer stands for the tail as well.
+ */
+const tail = 7.69711747013105;
+const layer_size = 0.003949659822581557;
+const right = new Float64Array(257);
+const height = new Float64Array(257);
+right[0] = layer_size * Math.exp(tail);
+right[1] = tail;
+for (let i = 2; i < 256; i++)
+	right[i] = -Math.log(layer_size / right[i - 1] + Math.exp(-right[i - 1]));
+for (let i = 0; i < 257; i++) height[i] = Math.exp(-right[i]);
+
+/** The time until something happens that happens once in a unit of time on average. */
+export function waiting_time(state: t): number {
+	for (let before = 0; ; ) {
+		const bits = next(state);
+		const layer = bits & 255;
+		const part = ((bits >>> 8) * 2 ** 29 + (next(state) >>> 3)) * 2 ** -53;
+		const time = part * right[layer];
+		if (time < right[layer + 1]) return before + time;
+		// What has not happened by the tail begins anew there.
+		if (layer === 0) before += tail;
+		else if (
+			height[layer] + float(state, height[layer + 1] - height[layer]) <
+			Math.exp(-time)
+		)
+			return before + time;
+	}
+}

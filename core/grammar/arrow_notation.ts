@@ -164,10 +164,14 @@ function changed_agent(
 		unmatched.set(port_name[0], site.port);
 	}
 	const sites: Ast.site<Ast.counter>[] = [];
+	const matched = new Set<string>();
 	for (const site of before.sites) {
 		if (site.kind === "Counter") continue;
 		const { port } = site;
 		const [name] = port.port_name;
+		if (matched.has(name))
+			Malformed_rule.raise_several_occurence_of_sit(agent_name, port.port_name);
+		matched.add(name);
 		const right = unmatched.get(name);
 		if (right === undefined)
 			Malformed_rule.raise_not_enough_specified(

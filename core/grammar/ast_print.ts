@@ -177,8 +177,9 @@ const expression_printers: Alg_expr.printers<Ast.mixture, string> = {
 	variable: print_label,
 };
 
-const print_expr = ([expr]: Loc.annoted<Ast.alg_expr | Ast.bool_expr>) =>
-	Alg_expr.print(expression_printers, expr);
+export const print_expr = ([expr]: Loc.annoted<
+	Ast.alg_expr | Ast.bool_expr
+>): string => Alg_expr.print(expression_printers, expr);
 
 // Rules
 

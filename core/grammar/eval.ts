@@ -10,6 +10,7 @@ import type * as Operator from "../dataStructures/operator.ts";
 import type * as Random_state from "../dataStructures/random_state.ts";
 import type * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
+import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
@@ -87,7 +88,7 @@ const has_begun = (start_time: number): LDuvov.bool_expr => ({
 
 // Initial states
 
-export type initial_state = State_interpreter.initial_state;
+export type initial_state = Initial_state.t;
 
 /** `rescale` is a factor for all quantities. */
 export function compile_inits(

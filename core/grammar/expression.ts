@@ -109,9 +109,27 @@ const infix_ops: ReadonlyMap<string, Operator.infix_op> = new Map(
 	}).map(([op, mark]) => [mark, op as Operator.infix_op]),
 );
 
+/** Comparisons that many expect, by what says the same. */
+const missing_ops: ReadonlyMap<string, string> = new Map([
+	[
+		Marks.counter.at_least,
+		`${Marks.un_bool_op.NOT} a ${Marks.compare_op.SMALLER} b`,
+	],
+	[
+		Marks.counter.at_most,
+		`${Marks.un_bool_op.NOT} a ${Marks.compare_op.GREATER} b`,
+	],
+]);
+
 function infix_op(reader: Reader.t): Operator.infix_op | undefined {
 	const { kind, text } = Reader.next(reader);
 	if (kind !== "mark") return undefined;
+	const instead = missing_ops.get(text);
+	if (instead !== undefined)
+		Reader.refuse(
+			reader,
+			`Only counters have '${text}'. Instead of 'a ${text} b' write '${instead}'`,
+		);
 	const op = infix_ops.get(text);
 	if (op || !Reader.sees_joined(reader, Marks.bin_bool_op.OR)) return op;
 	return "OR";

@@ -4,6 +4,7 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_state from "../dataStructures/random_state.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
 import * as Model from "../terms/model.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
@@ -13,6 +14,22 @@ import * as Waiting from "./waiting.ts";
 
 export const activity = ({ activities }: Graph_state.t): number =>
 	Random_tree.total(activities.slots);
+
+/**
+ * Draws when the next event takes place. Rules fire at random, at the sum of their
+ * activities; without any there is no next event.
+ */
+export function draw_time({
+	activities,
+	counter,
+	random_state,
+}: Graph_state.t): void {
+	const activity = Random_tree.total(activities.slots);
+	counter.next_time =
+		activity === 0
+			? Number.POSITIVE_INFINITY
+			: counter.time + Random_state.waiting_time(random_state) / activity;
+}
 
 /** Is told how the activity of a rule of the model text changes. */
 export type store = (
@@ -51,12 +68,12 @@ function update_complexes(graph: Graph_state.t): void {
 function update_rule(graph: Graph_state.t, rule: number): void {
 	const { activities, listed, unary } = graph;
 	const { patterns, first_pattern } = activities;
-	const { counts } = graph.roots;
+	const { sizes } = graph.roots.sets;
 	if (listed.size > 0) listed.delete(rule);
 	// Two rules may well have more pairs of agents between them than 32 bits can hold.
 	let instances = 1;
 	for (let i = first_pattern[rule]; i < first_pattern[rule + 1]; i++)
-		instances *= counts[patterns[i]];
+		instances *= sizes[patterns[i]];
 	set_instances(graph, 2 * rule, instances);
 	const within = unary[rule];
 	if (within === undefined) return;

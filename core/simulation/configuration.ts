@@ -22,6 +22,8 @@ export type t = {
 	readonly seed: number | undefined;
 	readonly trace_file: string | undefined;
 	readonly activities_file: string | undefined;
+	/** The time or the number of events at which a run ends. */
+	readonly limit: Counter.period | undefined;
 };
 
 export const default_configuration: t = {
@@ -35,6 +37,7 @@ export const default_configuration: t = {
 	seed: undefined,
 	trace_file: undefined,
 	activities_file: undefined,
+	limit: undefined,
 };
 
 /** Which kinds of stories are asked for. */
@@ -103,6 +106,8 @@ function add(parsed: parsed, [[name, range], values]: declaration): parsed {
 			return set({ trace_file: single(text) });
 		case "activities_file":
 			return set({ activities_file: single(text) });
+		case "limit":
+			return set({ limit: period(range, name, values) });
 		case "stories":
 			return { ...parsed, story_compression: compressions(values) };
 		case "story_format":
@@ -169,7 +174,8 @@ function period(
 		return { kind: "DE", events: int(length) };
 	if (values.length === 2 && unit[0] !== "time")
 		return refuse(unit, "events or time");
-	const time = get_value(range, name, unit ? [length] : values, float);
+	const lengths = values.length === 2 ? [length] : values;
+	const time = get_value(range, name, lengths, float);
 	return { kind: "DT", time };
 }
 
@@ -195,7 +201,14 @@ export function print(conf: t): string {
 		) + Pp.line_break;
 	const optional = (name: string, value: string | number | undefined) =>
 		Pp.option((value) => entry(name, value), value);
-	const { plot_period: period } = conf;
+	const optional_period = (name: string, period: Counter.period | undefined) =>
+		Pp.option(
+			(period) =>
+				period.kind === "DE"
+					? entry(name, period.events, "events")
+					: entry(name, period.time, "time"),
+			period,
+		);
 	return [
 		optional("seed", conf.seed),
 		entry("report_when_stuck", `${conf.report_when_stuck}`),
@@ -203,15 +216,10 @@ export function print(conf: t): string {
 		entry("progress_size", conf.progress_size),
 		entry("progress_mark", conf.progress_mark),
 		optional("initial_time", conf.initial_time),
-		Pp.option(
-			(period) =>
-				period.kind === "DE"
-					? entry("plot_period", period.events, "events")
-					: entry("plot_period", period.time, "time"),
-			period,
-		),
+		optional_period("plot_period", conf.plot_period),
 		optional("plot_file", conf.plot_file),
 		optional("trace_file", conf.trace_file),
 		optional("activities_file", conf.activities_file),
+		optional_period("limit", conf.limit),
 	].join("");
 }

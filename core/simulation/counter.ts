@@ -8,7 +8,7 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 
-/** A plot point every so many events, or every so much simulated time. */
+/** So many events, or so much simulated time. */
 export type period =
 	| { readonly kind: "DE"; readonly events: number }
 	| { readonly kind: "DT"; readonly time: number };
@@ -35,9 +35,14 @@ export type t = {
 	stories: number;
 	/** The latest plot point, counted in periods from the start. */
 	last_point: number;
+	/** From this time on the next one is due, if points come at regular times. */
+	next_point: number;
+	/** When the event takes place that has just been drawn. */
+	next_time: number;
 	readonly stat: efficiency;
 	readonly init_time: number;
 	readonly init_event: number;
+	/** From one plot point to the next. */
 	readonly plot_period: period;
 	readonly max_time: number | undefined;
 	readonly max_event: number | undefined;
@@ -62,6 +67,8 @@ export const create = ({
 	events: init_e,
 	stories: -1,
 	last_point: 0,
+	next_point: due_time(init_t, plot_period, 1),
+	next_time: init_t,
 	stat: {
 		consecutive: new Array(nb_rules).fill(0),
 		consecutive_blocked: 0,
@@ -124,22 +131,14 @@ export const null_events = ({ stat }: t): number =>
 	stat.no_more_unary +
 	stat.clashing_instance;
 
-// Plot points
-
-/** The latest point that is due when the clock moves on by `dt`, counted in periods. */
-export function last_point_due(counter: t, dt: number): number {
-	const { plot_period: period, init_time, max_time } = counter;
-	if (period.kind === "DE")
-		return period.events > 0
-			? Math.floor((counter.events - counter.init_event) / period.events)
-			: 0;
-	if (!(period.time > 0)) return 0;
-	const end = counter.time + dt;
-	return periods_within(
-		(max_time !== undefined && end > max_time ? max_time : end) - init_time,
-		period.time,
-	);
+export function limit({ max_time, max_event }: t): period | undefined {
+	if (max_time !== undefined) return { kind: "DT", time: max_time };
+	return max_event === undefined
+		? undefined
+		: { kind: "DE", events: max_event };
 }
+
+// Plot points
 
 /**
  * Calls `output` with the time of every plot point that falls due within the next
@@ -150,29 +149,34 @@ export function fill(
 	counter: t,
 	dt: number,
 ): void {
-	const { plot_period: period, last_point: last } = counter;
-	const next = last_point_due(counter, dt);
-	counter.last_point = next;
-	if (period.kind === "DT") {
-		const { init_time, max_time = Number.POSITIVE_INFINITY } = counter;
-		for (let point = last + 1; point <= next; point++)
-			output(Math.min(max_time, init_time + point * period.time));
-	} else if (next === last + 1) output(counter.time);
-	else if (next !== last)
+	const { plot_period: period, init_time, init_event } = counter;
+	const { max_time = Number.POSITIVE_INFINITY } = counter;
+	const end = Math.min(max_time, counter.time + dt);
+	while (end >= counter.next_point && period.kind === "DT") {
+		const point = ++counter.last_point;
+		counter.next_point = due_time(init_time, period, point + 1);
+		output(Math.min(max_time, init_time + point * period.time));
+	}
+	if (period.kind === "DT" || !(period.events > 0)) return;
+	const last = counter.last_point;
+	counter.last_point = Math.floor(
+		(counter.events - init_event) / period.events,
+	);
+	if (counter.last_point === last + 1) output(counter.time);
+	else if (counter.last_point !== last)
 		throw new Failure.Invalid_argument(
-			`Counter.fill: ${next - last} plot points at one event`,
+			`Counter.fill: ${counter.last_point - last} plot points at one event`,
 		);
 }
 
 /**
- * 0.3 holds three times 0.1, though their quotient is a little less than 3: a plot
- * would lose its last point, and the point at an alarm would come too late.
+ * A little before the point itself: 3 * 0.1 is more than 0.3, and a plot would lose
+ * its last point, or the point at an alarm would come too late.
  */
-function periods_within(span: number, period: number): number {
-	const periods = span / period;
-	const whole = Math.floor(periods);
-	return periods - whole > 1 - 1e-9 ? whole + 1 : whole;
-}
+const due_time = (init_time: number, period: period, point: number): number =>
+	period.kind === "DT" && period.time > 0
+		? init_time + (point - 1e-9) * period.time
+		: Number.POSITIVE_INFINITY;
 
 // Moving on
 

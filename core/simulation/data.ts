@@ -9,7 +9,6 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as User_graph from "../site_graphs/user_graph.ts";
 import type * as Fluxmap from "./fluxmap.ts";
-import type * as Trace from "./trace.ts";
 
 export type file_line = {
 	/** `undefined`: the log. */
@@ -51,7 +50,8 @@ export type t =
 	/** The time, then each observable. */
 	| { readonly kind: "Plot"; readonly line: readonly Nbr.t[] }
 	| ({ readonly kind: "Print" } & file_line)
-	| { readonly kind: "TraceStep"; readonly step: Trace.step }
+	/** The next steps of the trace as their JSON stands there, with commas between them. */
+	| { readonly kind: "TraceSteps"; readonly json: string }
 	| {
 			readonly kind: "Snapshot";
 			readonly file: string;

@@ -43,8 +43,8 @@ export const quantities = (size: number): quantities => ({
 /** What expressions read, and what the machine needs to compute them. */
 export type t = {
 	readonly counter: Counter.t;
-	/** By pattern: its instances. */
-	readonly instances: readonly { readonly size: number }[];
+	/** By pattern: how many instances there are. */
+	readonly instances: { readonly sizes: Int32Array };
 	readonly tokens: quantities;
 	/** The latest values of the variables. */
 	readonly variables: quantities;
@@ -349,7 +349,7 @@ function run(machine: t, program: program): void {
 				break;
 			}
 			case instances:
-				stack[++top] = machine.instances[code[at++]].size;
+				stack[++top] = machine.instances.sizes[code[at++]];
 				kinds[top] = int_32;
 				break;
 			case state: {

@@ -23,9 +23,11 @@ import type * as Primitives from "../terms/primitives.ts";
 import type * as Counter from "./counter.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Outdated from "./outdated.ts";
+import * as Root_sets from "./root_sets.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
+import * as Trace_text from "./trace_text.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
@@ -56,6 +58,8 @@ export type t = {
 	/** Rules of the model first; others are added when they are applied. */
 	readonly programs: Map<Primitives.elementary_rule, Rule_program.t>;
 	rules: readonly Rule_program.t[];
+	/** By rule: where it begins in the code of all rules, or -1 if it needs more care. */
+	shortcuts: Int32Array;
 	/** By rule: the same, as traces name it. */
 	readonly origins: readonly Trace.event_kind[];
 	readonly unary: readonly (Unary_instances.t | undefined)[];
@@ -69,6 +73,8 @@ export type t = {
 	gained: Matching.found | undefined;
 	/** Agents, each with a site that has lost its partner in the present event. */
 	readonly freed: number[];
+	/** Only in runs that keep a trace. */
+	readonly trace: Trace_text.t | undefined;
 	readonly tracking: Tracking.t;
 	events_to_block: events_to_block | undefined;
 	/** Stays true if an event fails half-way: the state is of no use any more. */
@@ -91,12 +97,14 @@ export function empty(
 	counter: Counter.t,
 ): t {
 	const domain = Matching.compile(model.domain);
-	const rules = model.rules.map((rule) => Rule_program.compile(domain, rule));
+	const rules = Rule_program.in_one_list(
+		model.rules.map((rule) => Rule_program.compile(domain, rule)),
+	);
 	const unary_patterns = [...Model.unary_patterns(model)];
 	const roots = Roots.empty(model.domain.dag.length, unary_patterns);
 	const values = Expr_interpreter.create(
 		counter,
-		roots.of_pattern,
+		roots.sets,
 		model.tokens.decls.length,
 		model.algs.decls.map(([, definition]) =>
 			Expr_interpreter.compile(definition),
@@ -114,6 +122,7 @@ export function empty(
 		activities: activities(model),
 		programs: new Map(model.rules.map((rule, id) => [rule, rules[id]])),
 		rules,
+		shortcuts: shortcuts(rules),
 		origins: rules.map((_, rule) => ({ kind: "Rule", rule })),
 		unary: rules.map((program) => {
 			const { unary_rate } = program.rule;
@@ -127,11 +136,20 @@ export function empty(
 		found: Matching.nothing_found(),
 		gained: undefined,
 		freed: [],
+		trace: with_trace ? Trace_text.create() : undefined,
 		tracking: Tracking.create(with_trace),
 		events_to_block: undefined,
 		is_half_changed: false,
 	};
 }
+
+/** Tokens and rates within complexes need more than the code of the rule. */
+const shortcuts = (rules: readonly Rule_program.t[]): Int32Array =>
+	Int32Array.from(rules, ({ rule, begin }) =>
+		rule.unary_rate === undefined && rule.delta_tokens.length === 0
+			? begin
+			: -1,
+	);
 
 function activities({ rules }: Model.t): activities {
 	const first_pattern = new Int32Array(rules.length + 1);
@@ -254,14 +272,18 @@ export function incorporate_extra_pattern(
 function change_domain(env: Pattern_env.t, graph: t): void {
 	const { roots, outdated, model, programs } = graph;
 	const known = graph.domain.env.dag;
-	Roots.add_patterns(roots, env.dag.length);
+	Root_sets.add_sets(env.dag.length, roots.sets);
 	// A number may have stood for another pattern, typed before and then refused.
 	env.dag.forEach(({ content }, id) => {
-		if (known[id]?.content !== content) Roots.forget(roots, id);
+		if (known[id]?.content !== content) Root_sets.clear(id, roots.sets);
 	});
 	graph.domain = Matching.compile(env);
 	graph.model = { ...model, domain: env };
 	outdated.of_pattern = Outdated.of_patterns(env);
 	programs.clear();
-	graph.rules = model.rules.map((rule) => program(graph, rule));
+	graph.trace?.forms.clear();
+	graph.rules = Rule_program.in_one_list(
+		model.rules.map((rule) => Rule_program.compile(graph.domain, rule)),
+	);
+	graph.shortcuts = shortcuts(graph.rules);
 }

@@ -3,11 +3,12 @@
  * pattern, and no agent in two of them. The agents of an instance are written into
  * a list of images, in the places that the rule gives them.
  */
-import * as IntCollection from "../dataStructures/intCollection.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Graph_state from "./graph_state.ts";
+import * as Root_sets from "./root_sets.ts";
+import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
@@ -32,18 +33,22 @@ export function combination(
  * if an agent would stand for two.
  */
 export function pick(graph: Graph_state.t, program: Rule_program.t): boolean {
-	const { random_state, domain, edges, roots, images } = graph;
 	const { patterns, places } = program;
-	for (let i = 0; i < patterns.length; i++) {
-		const pattern = patterns[i];
-		const root = IntCollection.random(random_state, roots.of_pattern[pattern]);
-		if (
-			root === undefined ||
-			!Matching.reconstruct(domain, edges, pattern, root, images, places[i])
-		)
-			return false;
-	}
+	for (let i = 0; i < patterns.length; i++)
+		if (!pick_one(graph, patterns[i], places[i])) return false;
 	return true;
+}
+
+export function pick_one(
+	{ random_state, domain, edges, roots, images }: Graph_state.t,
+	pattern: Pattern.id,
+	place: number,
+): boolean {
+	const root = Root_sets.random(random_state, pattern, roots.sets);
+	return (
+		root >= 0 &&
+		Matching.reconstruct(domain, edges, pattern, root, images, place)
+	);
 }
 
 /** Puts the instance with these roots in place, if there is one. */
@@ -89,10 +94,9 @@ export function for_each(
 				choose(component + 1);
 		};
 		if (fixed?.component === component) go_on(fixed.root);
-		else {
-			const { elts, size } = roots.of_pattern[pattern];
-			for (let i = 0; i < size; i++) go_on(elts[i]);
-		}
+		else
+			for (let i = 0; i < Roots.number(roots, pattern); i++)
+				go_on(Root_sets.member(pattern, i, roots.sets));
 	};
 	choose(0);
 }

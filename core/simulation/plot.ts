@@ -72,6 +72,10 @@ export const codec: JsonUtil.codec<t> = JsonUtil.map(
 /** The name of the first column. */
 export const time_label = "time";
 
+/** The text of an observable; a variable goes by its name alone. */
+export const title = (observable: string): string =>
+	/^'([^']*)'$/.exec(observable)?.[1] ?? observable;
+
 /** Between tabs, or else between commas. */
 const separator = (is_tsv: boolean): string => (is_tsv ? "\t" : ",");
 

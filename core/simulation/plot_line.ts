@@ -28,15 +28,12 @@ export function output(
 }
 
 /** All lines that are due when the clock moves on by `dt`, with the mixture as it is. */
-export function fill(
+export const fill = (
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	dt: number,
-): void {
-	const { counter } = graph;
-	if (Counter.last_point_due(counter, dt) === counter.last_point) return;
-	Counter.fill((time) => output(outputs, graph, time), counter, dt);
-}
+): void =>
+	Counter.fill((time) => output(outputs, graph, time), graph.counter, dt);
 
 /**
  * The next regular line, for a mixture that will not change any more: otherwise the

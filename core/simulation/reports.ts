@@ -11,8 +11,10 @@ import type * as Graph_state from "./graph_state.ts";
 import * as Instances from "./instances.ts";
 import * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
+import * as Trace_text from "./trace_text.ts";
 import type * as Tracking from "./tracking.ts";
 
+type info = Trace.simulation_info<undefined>;
 type event = Instantiation.event<Agent.t>;
 type test = Instantiation.test<Agent.t>;
 type site = Instantiation.site<Agent.t>;
@@ -25,45 +27,61 @@ export function event(
 	origin: Trace.event_kind,
 	path: Paths.t | undefined,
 ): void {
-	const { tracking } = graph;
-	if (tracking.stories !== undefined)
-		outputs({
-			kind: "TraceStep",
-			step: step(graph, origin, concrete_event(graph, program, path)),
-		});
-	if (graph.gained !== undefined) observations(outputs, graph, graph.gained);
+	const { trace, counter, gained } = graph;
+	// An event of a rule is counted once it is over.
+	const number = counter.events + Number(origin.kind === "Rule");
+	if (trace !== undefined)
+		write_event(trace, graph, program, origin, info(graph, number), path);
+	if (gained !== undefined) observations(outputs, graph, gained, number);
+	if (trace !== undefined && Trace_text.is_full(trace))
+		output_trace(outputs, graph);
 }
 
-function step(
+function write_event(
+	trace: Trace_text.t,
 	graph: Graph_state.t,
+	program: Rule_program.t,
 	origin: Trace.event_kind,
-	event: event,
-): Trace.step {
+	info: info,
+	path: Paths.t | undefined,
+): void {
+	const is_like_others =
+		origin.kind !== "Intervention" &&
+		graph.freed.length === 0 &&
+		path === undefined;
+	const make = (agents: Int32Array, info: info): Trace.step =>
+		step(origin, Rule_program.concrete_event(program, agents), info);
+	if (
+		!is_like_others ||
+		!Trace_text.write_event(trace, program, graph.images, info, make)
+	)
+		Trace_text.write_step(
+			trace,
+			step(origin, concrete_event(graph, program, path), info),
+		);
+}
+
+/** Hands out the steps that have been collected since the last time. */
+export function output_trace(
+	outputs: Data.outputs,
+	{ trace }: Graph_state.t,
+): void {
+	if (trace !== undefined && trace.length > 0)
+		outputs({ kind: "TraceSteps", json: Trace_text.take(trace) });
+}
+
+function step(origin: Trace.event_kind, event: event, info: info): Trace.step {
 	switch (origin.kind) {
 		case "Rule":
-			return {
-				kind: "RuleEvent",
-				rule: origin.rule,
-				event,
-				// The event is counted once it is over.
-				info: info(graph, graph.counter.events + 1),
-			};
+			return { kind: "RuleEvent", rule: origin.rule, event, info };
 		case "Intervention":
-			return {
-				kind: "InterventionEvent",
-				name: origin.name,
-				event,
-				info: info(graph, graph.counter.events),
-			};
+			return { kind: "InterventionEvent", name: origin.name, event, info };
 		case "Init":
 			return { kind: "InitialState", actions: event.actions };
 	}
 }
 
-const info = (
-	{ counter }: Graph_state.t,
-	event: number,
-): Trace.simulation_info<undefined> => ({
+const info = ({ counter }: Graph_state.t, event: number): info => ({
 	story_id: counter.stories,
 	story_time: counter.time,
 	story_event: event,
@@ -118,8 +136,9 @@ function observations(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	gained: Matching.found,
+	event: number,
 ): void {
-	const { tracking } = graph;
+	const { tracking, trace } = graph;
 	const seen = new Set<number>();
 	for (let i = 0; i < gained.length; i += 2) {
 		const pattern = gained.items[i];
@@ -127,8 +146,9 @@ function observations(
 		const instance = pattern * 2 ** 32 + root;
 		if (seen.has(instance)) continue;
 		seen.add(instance);
-		for (const entry of tracking.stories?.get(pattern) ?? [])
-			observe(outputs, graph, entry, pattern, root);
+		if (trace !== undefined)
+			for (const entry of tracking.stories?.get(pattern) ?? [])
+				observe(trace, graph, entry, event, pattern, root);
 		for (const { name } of tracking.species.get(pattern) ?? [])
 			outputs({
 				kind: "Species",
@@ -145,9 +165,10 @@ function observations(
 
 /** Reports every instance of the observable that the new one has a part in. */
 function observe(
-	outputs: Data.outputs,
+	trace: Trace_text.t,
 	graph: Graph_state.t,
 	{ name, patterns, tests }: Tracking.entry,
+	event: number,
 	pattern: number,
 	root: number,
 ): void {
@@ -166,16 +187,13 @@ function observe(
 	};
 	const report = (): void => {
 		counter.stories++;
-		outputs({
-			kind: "TraceStep",
-			step: {
-				kind: "Observation",
-				name,
-				tests: tests.map((tests) =>
-					tests.map((test) => Instantiation.concretize_test(in_place, test)),
-				),
-				info: info(graph, counter.events),
-			},
+		Trace_text.write_step(trace, {
+			kind: "Observation",
+			name,
+			tests: tests.map((tests) =>
+				tests.map((test) => Instantiation.concretize_test(in_place, test)),
+			),
+			info: info(graph, event),
 		});
 	};
 	patterns.forEach((other, component) => {

@@ -3,18 +3,16 @@
  * pattern settles where all its other agents are, so an instance is known by that
  * agent alone.
  */
-import * as IntCollection from "../dataStructures/intCollection.ts";
-import * as Pp from "../dataStructures/pp.ts";
 import type * as Random_state from "../dataStructures/random_state.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Root_sets from "./root_sets.ts";
 import * as Roots_by_complex from "./roots_by_complex.ts";
 import * as Waiting from "./waiting.ts";
 
 export type t = {
-	readonly of_pattern: IntCollection.t[];
-	/** By pattern: how many roots there are, side by side for whoever reads many. */
-	counts: Int32Array;
+	/** By pattern. */
+	readonly sets: Root_sets.t;
 	/** Only for the patterns of rules that act within one complex. */
 	readonly by_complex: readonly (Roots_by_complex.t | undefined)[];
 	readonly unary_patterns: readonly Pattern.id[];
@@ -30,34 +28,20 @@ export function empty(
 	for (const pattern of unary_patterns)
 		by_complex[pattern] = Roots_by_complex.empty();
 	return {
-		of_pattern: Array.from({ length: patterns }, () => IntCollection.create(8)),
-		counts: new Int32Array(patterns),
+		sets: Root_sets.create(patterns),
 		by_complex,
 		unary_patterns,
 		changed_complexes: Waiting.create(0),
 	};
 }
 
-/** Makes place for patterns that were not known at first. */
-export function add_patterns(roots: t, patterns: number): void {
-	const { of_pattern } = roots;
-	while (of_pattern.length < patterns) of_pattern.push(IntCollection.create(8));
-	roots.counts = Int32Array.from(of_pattern, IntCollection.size);
-}
+export const number = ({ sets }: t, pattern: Pattern.id): number =>
+	sets.sizes[pattern];
 
-export function forget({ of_pattern, counts }: t, pattern: Pattern.id): void {
-	of_pattern[pattern] = IntCollection.create(8);
-	counts[pattern] = 0;
-}
-
-export const number = ({ counts }: t, pattern: Pattern.id): number =>
-	counts[pattern];
-
-export const is_root = (
-	{ of_pattern }: t,
-	pattern: Pattern.id,
-	root: number,
-): boolean => IntCollection.mem(root, of_pattern[pattern]);
+export const list = ({ sets }: t, pattern: Pattern.id): readonly number[] =>
+	Array.from({ length: sets.sizes[pattern] }, (_, place) =>
+		Root_sets.member(pattern, place, sets),
+	);
 
 export function add(
 	roots: t,
@@ -65,9 +49,7 @@ export function add(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	const instances = roots.of_pattern[pattern];
-	IntCollection.add(root, instances);
-	roots.counts[pattern] = instances.size;
+	Root_sets.add(pattern, root, roots.sets);
 	if (roots.unary_patterns.length === 0) return;
 	const by_complex = roots.by_complex[pattern];
 	if (by_complex === undefined) return;
@@ -83,9 +65,7 @@ export function remove(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	const instances = roots.of_pattern[pattern];
-	IntCollection.remove(root, instances);
-	roots.counts[pattern] = instances.size;
+	Root_sets.remove(pattern, root, roots.sets);
 	if (roots.unary_patterns.length === 0) return;
 	const by_complex = roots.by_complex[pattern];
 	if (by_complex === undefined) return;
@@ -148,6 +128,25 @@ export function number_in_complex(
 	return roots === undefined ? 0 : Roots_by_complex.count(complex, roots);
 }
 
+/** Whether two patterns have one root each in this complex, and it is the same agent. */
+export function share_only_root(
+	{ by_complex }: t,
+	one: Pattern.id,
+	other: Pattern.id,
+	complex: number,
+): boolean {
+	const roots = by_complex[one];
+	const others = by_complex[other];
+	return (
+		roots !== undefined &&
+		others !== undefined &&
+		Roots_by_complex.count(complex, roots) === 1 &&
+		Roots_by_complex.count(complex, others) === 1 &&
+		Roots_by_complex.some(complex, roots) ===
+			Roots_by_complex.some(complex, others)
+	);
+}
+
 export function list_in_complex(
 	{ by_complex }: t,
 	pattern: Pattern.id,
@@ -159,14 +158,14 @@ export function list_in_complex(
 
 /** Every complex in which the pattern has a root. */
 export const complexes = (
-	{ of_pattern }: t,
+	roots: t,
 	edges: Edges.t,
 	pattern: Pattern.id,
 ): ReadonlySet<number> =>
-	IntCollection.fold(
-		(root, found) => found.add(Edges.get_connected_component(root, edges)),
-		of_pattern[pattern],
-		new Set<number>(),
+	new Set(
+		list(roots, pattern).map((root) =>
+			Edges.get_connected_component(root, edges),
+		),
 	);
 
 /** Each root of the pattern in this complex is equally likely; -1 where there is none. */
@@ -180,24 +179,11 @@ export function random_in_complex(
 	const by_complex = roots.by_complex[pattern];
 	if (by_complex === undefined) return -1;
 	const size = Roots_by_complex.count(complex, by_complex);
-	const all = roots.of_pattern[pattern];
-	if (size * size <= all.size)
+	if (size * size <= number(roots, pattern))
 		return Roots_by_complex.random(random_state, complex, by_complex);
 	// In a large complex, trying roots from anywhere is faster than counting along.
 	for (;;) {
-		const root = IntCollection.random(random_state, all) ?? -1;
+		const root = Root_sets.random(random_state, pattern, roots.sets);
 		if (Edges.get_connected_component(root, edges) === complex) return root;
 	}
 }
-
-export const debug_print = (
-	{ of_pattern }: t,
-	print_pattern: (pattern: Pattern.id) => string,
-): string =>
-	of_pattern
-		.flatMap((roots, pattern) =>
-			IntCollection.is_empty(roots)
-				? []
-				: [`# ${print_pattern(pattern)} ==> ${IntCollection.print(roots)}`],
-		)
-		.join(Pp.line_break);

@@ -29,6 +29,10 @@ export const empty = (): t => ({
 export const count = (complex: number, { counts }: t): number =>
 	complex < counts.length ? counts[complex] : 0;
 
+/** One of the roots, the only one if there are no more; -1 where there is none. */
+export const some = (complex: number, roots: t): number =>
+	count(complex, roots) === 0 ? -1 : roots.some_root[complex] - 1;
+
 export function add(root: number, complex: number, roots: t): void {
 	make_room(Math.max(root, complex), roots);
 	const { counts, some_root, next, previous } = roots;
@@ -67,8 +71,9 @@ export function remove(root: number, complex: number, roots: t): void {
 
 /** The roots of the absorbed complex go over to the other. */
 export function merge(kept: number, absorbed: number, roots: t): void {
-	const { counts, some_root, next, previous } = roots;
 	if (count(absorbed, roots) === 0) return;
+	make_room(kept, roots);
+	const { counts, some_root, next, previous } = roots;
 	const first = some_root[absorbed];
 	const other = some_root[kept];
 	if (other === 0) some_root[kept] = first;

@@ -1,16 +1,12 @@
 /**
- * Applies rules to the mixture. An event looks for the instances of all patterns
- * that it breaks, changes the mixture, and looks for those that it makes; what it
- * makes outdated is noted on the way.
+ * The mixture of a run and what rules make of it: draws instances, applies rules to
+ * them, and tells what the mixture holds.
  */
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Paths from "../site_graphs/paths.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
-import * as Questions from "../site_graphs/questions.ts";
-import * as Signature from "../site_graphs/signature.ts";
 import * as Species from "../site_graphs/species.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -22,13 +18,19 @@ import * as Instances from "./instances.ts";
 import * as Outdated from "./outdated.ts";
 import * as Reports from "./reports.ts";
 import * as Roots from "./roots.ts";
-import * as Rule_program from "./rule_program.ts";
+import * as Rule_execution from "./rule_execution.ts";
+import type * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
-export { activity, update_outdated_activities } from "./activities.ts";
 export {
+	activity,
+	draw_time,
+	update_outdated_activities,
+} from "./activities.ts";
+export {
+	check_is_sound,
 	empty,
 	incorporate_extra_pattern,
 	overwrite_var,
@@ -36,6 +38,7 @@ export {
 	value_bool,
 	value_text,
 } from "./graph_state.ts";
+export { output_trace } from "./reports.ts";
 
 export type t = Graph_state.t;
 
@@ -57,7 +60,7 @@ function transform_by_a_rule(
 	origin: Trace.event_kind,
 	path?: Paths.t,
 ): apply_outcome {
-	const { freed, gained, tracking } = graph;
+	const { freed, gained } = graph;
 	if (Instances.is_blocked(graph, program)) return "Blocked";
 	// Amounts of tokens are those before the event.
 	const token_changes =
@@ -66,10 +69,10 @@ function transform_by_a_rule(
 
 	if (freed.length > 0) freed.length = 0;
 	if (gained !== undefined) gained.length = 0;
-	run(graph, program.code);
+	Rule_execution.run(graph, program.code, program.first_change);
 	if (token_changes !== undefined) change_tokens(graph, token_changes);
 
-	if (tracking.stories !== undefined || tracking.species.size > 0)
+	if (graph.trace !== undefined || gained !== undefined)
 		Reports.event(outputs, graph, program, origin, path);
 	graph.is_half_changed = false;
 	return "Applied";
@@ -96,210 +99,6 @@ function change_tokens(
 	}
 }
 
-function run(graph: t, code: Int32Array): void {
-	const { domain, edges, images, found, roots, outdated } = graph;
-	let at = 0;
-	for (;;)
-		switch (code[at]) {
-			case Rule_program.lose:
-				Roots.remove(roots, edges, code[at + 1], images[code[at + 2]]);
-				at += 3;
-				break;
-			case Rule_program.gain:
-				Roots.add(roots, edges, code[at + 1], images[code[at + 2]]);
-				if (graph.gained !== undefined)
-					Questions.report(graph.gained, code[at + 1], images[code[at + 2]]);
-				at += 3;
-				break;
-			case Rule_program.outdate:
-				Outdated.note(outdated, code[at + 1], false);
-				at += 2;
-				break;
-			case Rule_program.free:
-				Edges.add_free(images[code[at + 1]], code[at + 2], edges);
-				at += 3;
-				break;
-			case Rule_program.link:
-				link(
-					graph,
-					images[code[at + 1]],
-					code[at + 2],
-					images[code[at + 3]],
-					code[at + 4],
-				);
-				at += 5;
-				break;
-			case Rule_program.unlink:
-				unlink(
-					graph,
-					images[code[at + 1]],
-					code[at + 2],
-					images[code[at + 3]],
-					code[at + 4],
-				);
-				at += 5;
-				break;
-			case Rule_program.set_state:
-				Edges.add_internal(
-					images[code[at + 1]],
-					code[at + 2],
-					code[at + 3],
-					edges,
-				);
-				at += 4;
-				break;
-			case Rule_program.lose_found:
-			case Rule_program.gain_found:
-				found.length = 0;
-				Questions.answer(
-					domain.programs,
-					edges,
-					code[at + 1],
-					images[code[at + 2]],
-					images[code[at + 3]],
-					found,
-				);
-				if (code[at] === Rule_program.gain_found) gain_found(graph);
-				else lose_found(graph);
-				at += 4;
-				break;
-			case Rule_program.done:
-				return;
-			default:
-				at += run_rare(graph, code, at);
-		}
-}
-
-/** Carries out an instruction and answers how long it is. */
-function run_rare(graph: t, code: Int32Array, at: number): number {
-	const { domain, edges, images, found } = graph;
-	const place = code[at + 1];
-	const site = code[at + 2];
-	const agent = images[place];
-	found.length = 0;
-	switch (code[at]) {
-		case Rule_program.lose_link:
-			Matching.observables_from_link(domain, edges, agent, site, found);
-			lose_found(graph);
-			return 3;
-		case Rule_program.lose_state:
-			Matching.observables_from_internal(domain, edges, agent, site, found);
-			lose_found(graph);
-			return 3;
-		case Rule_program.create_agent: {
-			const type = site;
-			images[place] = Edges.add_agent(
-				undefined,
-				domain.env.signatures,
-				type,
-				edges,
-			);
-			return 3;
-		}
-		case Rule_program.cut:
-			cut(graph, agent, site);
-			return 3;
-		case Rule_program.remove_agent:
-			Edges.remove_agent(agent, edges);
-			return 2;
-		default:
-			free_partners(graph);
-			return 1;
-	}
-}
-
-function lose_found({ roots, edges, outdated, found }: t): void {
-	for (let i = 0; i < found.length; i += 2) {
-		Roots.remove(roots, edges, found.items[i], found.items[i + 1]);
-		Outdated.pattern(outdated, found.items[i]);
-	}
-}
-
-function gain_found({ roots, edges, outdated, found, gained }: t): void {
-	for (let i = 0; i < found.length; i += 2) {
-		const pattern = found.items[i];
-		const root = found.items[i + 1];
-		Roots.add(roots, edges, pattern, root);
-		Outdated.pattern(outdated, pattern);
-		if (gained !== undefined) Questions.report(gained, pattern, root);
-	}
-}
-
-function cut(graph: t, agent: number, site: number): void {
-	const { edges, freed } = graph;
-	const partner = Edges.partner(edges, agent, site);
-	if (partner < 0) return;
-	const partner_site = Edges.partner_site(edges, agent, site);
-	unlink(graph, agent, site, partner, partner_site);
-	freed.push(partner, partner_site);
-}
-
-function link(
-	{ edges, roots }: t,
-	agent: number,
-	site: number,
-	partner: number,
-	partner_site: number,
-): void {
-	const absorbed = Edges.add_link(agent, site, partner, partner_site, edges);
-	if (roots.unary_patterns.length > 0)
-		Roots.merge_complexes(roots, edges, agent, absorbed);
-}
-
-function unlink(
-	{ edges, roots }: t,
-	agent: number,
-	site: number,
-	partner: number,
-	partner_site: number,
-): void {
-	const part = Edges.remove_link(agent, site, partner, partner_site, edges);
-	if (roots.unary_patterns.length > 0)
-		Roots.split_complex(roots, edges, agent, partner, part);
-}
-
-/** Frees the sites that have lost their partner, unless the rule has seen to them. */
-function free_partners(graph: t): void {
-	const { domain, edges, found, freed } = graph;
-	const cut_off = freed.splice(0);
-	for (let i = 0; i < cut_off.length; i += 2) {
-		const agent = cut_off[i];
-		const site = cut_off[i + 1];
-		if (
-			Edges.sort(edges, agent) === Edges.nobody ||
-			Edges.partner(edges, agent, site) !== Edges.missing
-		)
-			continue;
-		if (is_counter_unit(graph, agent)) {
-			remove_units(graph, agent);
-			continue;
-		}
-		Edges.add_free(agent, site, edges);
-		freed.push(agent, site);
-		Matching.observables_from_link(domain, edges, agent, site, found);
-	}
-	gain_found(graph);
-}
-
-const is_counter_unit = ({ domain, edges }: t, agent: number): boolean =>
-	Signature.is_counter_agent(domain.env.signatures, Edges.sort(edges, agent));
-
-/** A counter goes with its agent. No pattern speaks of units without that agent. */
-function remove_units(graph: t, first: number): void {
-	const { domain, edges } = graph;
-	const {
-		ports: [, after],
-	} = Signature.get_counter_agent_info(domain.env.signatures);
-	let unit = first;
-	while (unit >= 0) {
-		const next = Edges.partner(edges, unit, after);
-		if (next >= 0)
-			unlink(graph, unit, after, next, Edges.partner_site(edges, unit, after));
-		Edges.remove_agent(unit, edges);
-		unit = next;
-	}
-}
-
 export function set_events_to_block(
 	predicate: Graph_state.events_to_block | undefined,
 	graph: t,
@@ -310,17 +109,19 @@ export function set_events_to_block(
 
 // Drawing an instance
 
-/** Draws an instance of a rule of the model, for one of its two rates, and applies it. */
+/** Draws an instance for one of the activities, and applies the rule to it. */
 export function apply_drawn_instance(
 	outputs: Data.outputs,
 	graph: t,
-	rule: number,
-	is_unary: boolean,
+	slot: number,
 ): apply_outcome {
+	const rule = slot >> 1;
+	if (graph.shortcuts[rule] >= 0 && is_unobserved(graph))
+		return run_shortcut(graph, graph.shortcuts[rule]);
 	const program = graph.rules[rule];
 	const origin = graph.origins[rule];
 	const instances = graph.unary[rule];
-	if (!is_unary || instances === undefined)
+	if (slot % 2 === 0 || instances === undefined)
 		return pick(graph, program, rule)
 			? apply_given_instance(outputs, graph, program, origin)
 			: "No_instance";
@@ -328,9 +129,24 @@ export function apply_drawn_instance(
 		return "No_instance";
 	// Only stories ask which bonds join the two patterns.
 	const path =
-		graph.tracking.stories &&
+		graph.trace &&
 		Unary_instances.path(program, graph.edges, graph.images, undefined);
 	return transform_by_a_rule(outputs, graph, program, origin, path);
+}
+
+/** Nobody wants to know what events do, or to refuse them. */
+const is_unobserved = (graph: t): boolean =>
+	graph.trace === undefined &&
+	graph.gained === undefined &&
+	graph.events_to_block === undefined &&
+	graph.listed.size === 0;
+
+function run_shortcut(graph: t, begin: number): apply_outcome {
+	if (graph.freed.length > 0) graph.freed.length = 0;
+	graph.is_half_changed = true;
+	const is_applied = Rule_execution.run(graph, graph.rules[0].code, begin);
+	graph.is_half_changed = false;
+	return is_applied ? "Applied" : "No_instance";
 }
 
 function pick(graph: t, program: Rule_program.t, rule: number): boolean {
@@ -368,30 +184,26 @@ function apply_given_instance(
  * its patterns changes. Where there is more to list than has been drawn already,
  * drawing is still the shorter way.
  */
-export function list_instances(
-	graph: t,
-	rule: number,
-	is_unary: boolean,
-	failures: number,
-): void {
+export function list_instances(graph: t, slot: number, failures: number): void {
+	const rule = slot >> 1;
 	const program = graph.rules[rule];
 	const instances = graph.unary[rule];
-	if (is_unary && instances !== undefined) {
+	if (slot % 2 === 1 && instances !== undefined) {
 		if (instances.is_exact || failures < Unary_instances.number(instances))
 			return;
 		instances.is_exact = true;
 		Unary_instances.update_all(instances, graph);
 		const count = Unary_instances.number(instances);
-		Activities.set_instances(graph, 2 * rule + 1, count);
+		Activities.set_instances(graph, slot, count);
 	} else if (failures >= combinations(graph, program)) {
 		const listed = Instances.list(graph, program);
 		graph.listed.set(rule, listed);
-		Activities.set_instances(graph, 2 * rule, listed.count);
+		Activities.set_instances(graph, slot, listed.count);
 	}
 }
 
 const combinations = ({ roots }: t, { patterns }: Rule_program.t): number =>
-	patterns.reduce((count, pattern) => count * roots.counts[pattern], 1);
+	patterns.reduce((count, pattern) => count * Roots.number(roots, pattern), 1);
 
 /** Draws an instance of any rule and applies it. */
 export function apply_given_rule(

@@ -30,8 +30,14 @@ export type t = {
 	readonly places: Int32Array;
 	/** The number of agents. */
 	readonly size: number;
-	/** All that an event does, as the instructions below with their operands. */
+	/**
+	 * All that an event does, as the instructions below with their operands: `begin`
+	 * is the place of the first one, `first_change` that of the first one which is not
+	 * about drawing an instance.
+	 */
 	readonly code: Int32Array;
+	readonly begin: number;
+	readonly first_change: number;
 	/** Its agents have the number of their place. */
 	readonly event: Instantiation.event<Agent.t>;
 	readonly tokens: readonly {
@@ -43,6 +49,9 @@ export type t = {
 // Instructions, in the order in which they come
 
 export const done = 0;
+
+/** pattern, place of its first agent: draws a root and finds the agents around it. */
+export const draw = 16;
 
 // Instances that are about to be broken
 
@@ -140,12 +149,20 @@ export function compile(
 		...lost.patterns,
 		...gained.patterns,
 	]);
+	const draws = rule.connected_components.flatMap((pattern, i) => [
+		draw,
+		pattern,
+		places[i],
+	]);
 	return {
 		rule,
 		patterns: Int32Array.from(rule.connected_components),
 		places: Int32Array.from(places),
 		size: places[places.length - 1] + created.size,
+		begin: 0,
+		first_change: draws.length,
 		code: Int32Array.of(
+			...draws,
 			...lost.code,
 			...changes(removed, inserted, places[places.length - 1]),
 			...gained.code,
@@ -391,11 +408,27 @@ function changes(
 }
 
 /** The event of the instance whose agents are these. */
-export const concrete_event = (
+export function concrete_event(
 	{ event }: t,
 	images: Int32Array,
-): Instantiation.event<Agent.t> =>
-	Instantiation.subst_map_agent_in_event(
-		({ id, type }) => ({ id: images[id], type }),
-		event,
-	);
+): Instantiation.event<Agent.t> {
+	const agents: Agent.t[] = [];
+	return Instantiation.subst_map_agent_in_event(({ id: place, type }) => {
+		agents[place] ??= { id: images[place], type };
+		return agents[place];
+	}, event);
+}
+
+/** The same with all their code side by side, which is read faster. */
+export function in_one_list(programs: readonly t[]): readonly t[] {
+	const length = programs.reduce((sum, { code }) => sum + code.length, 0);
+	const all = new Int32Array(length);
+	let begin = 0;
+	return programs.map((program) => {
+		all.set(program.code, begin);
+		const first_change = begin + program.first_change;
+		const moved = { ...program, code: all, begin, first_change };
+		begin += program.code.length;
+		return moved;
+	});
+}

@@ -5,21 +5,19 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
-import * as Random_state from "../dataStructures/random_state.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
-import type * as Model from "../terms/model.ts";
-import type * as Primitives from "../terms/primitives.ts";
+import * as Model from "../terms/model.ts";
 import * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
-import * as Fluxmap from "./fluxmap.ts";
+import * as Effects from "./effects.ts";
+import * as Initial_state from "./initial_state.ts";
 import * as Outdated from "./outdated.ts";
 import * as Plot_line from "./plot_line.ts";
+import * as Recordings from "./recordings.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
-import type * as Trace from "./trace.ts";
 import * as Waiting from "./waiting.ts";
 
 /** The next time at which an intervention is looked at: a multiple of its period. */
@@ -38,19 +36,18 @@ export type end =
 	/** No rule can be applied, and nothing else is going to happen. */
 	| "Deadlock";
 
-type flux_map = { readonly file: string; readonly flux: Fluxmap.flux };
-
 export type t = {
 	/** The earliest comes first. */
 	readonly stopping_times: alarm[];
+	/** The earliest time at which anything but an event may happen. */
+	horizon: number;
 	/** By intervention: whether it may still fire. */
 	readonly perturbations_alive: boolean[];
 	/** By intervention: whether it has fired while the clock stood still. */
 	readonly has_fired: boolean[];
 	/** To be looked at after the next event, whatever that changes. */
 	readonly force_test_perturbations: Set<number>;
-	flux_maps: readonly flux_map[];
-	readonly with_delta_activities: boolean;
+	readonly recordings: Recordings.t;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
 	end: end | undefined;
@@ -92,15 +89,20 @@ export function empty(
 	});
 	return {
 		stopping_times,
+		horizon: horizon(counter, stopping_times),
 		perturbations_alive: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
 		force_test_perturbations: new Set(),
-		flux_maps: [],
-		with_delta_activities,
+		recordings: { flux_maps: [], with_delta_activities },
 		names: [],
 		end: undefined,
 	};
 }
+
+const horizon = (
+	{ max_time = Number.POSITIVE_INFINITY }: Counter.t,
+	alarms: readonly alarm[],
+): number => Math.min(max_time, alarms.at(0)?.time ?? Number.POSITIVE_INFINITY);
 
 /** Alarms at one time go off in the order of their interventions. */
 function insert(alarm: alarm, alarms: alarm[]): void {
@@ -114,12 +116,6 @@ function insert(alarm: alarm, alarms: alarm[]): void {
 
 // Starting
 
-/** Copies of what a rule creates, or amounts of tokens. */
-export type initial_state = readonly (readonly [
-	copies: Primitives.alg_expr,
-	rule: Primitives.elementary_rule,
-])[];
-
 /**
  * Fills the mixture and looks at every intervention once. Answers whether one of
  * them has ended the run already. `pause` lets other work go first.
@@ -129,48 +125,38 @@ export async function initialize(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	state: t,
-	initial_state: initial_state,
+	initial_state: Initial_state.t,
 ): Promise<boolean> {
-	for (const [copies, rule] of initial_state) {
-		await pause();
-		add_copies(outputs, graph, rule, Rule_interpreter.value_alg(graph, copies));
-	}
+	await Initial_state.fill(pause, outputs, graph, initial_state);
 	Waiting.clear(graph.outdated.interventions);
 	const is_stopped = graph.model.interventions.some((_, id) =>
 		look_at(outputs, graph, state, id),
 	);
 	settle(graph, state);
+	warn_of_endless_rules(outputs, graph);
 	Plot_line.output(outputs, graph, graph.counter.time);
-	return is_stopped;
+	return is_stopped && ends(state, "Intervention");
 }
 
-function add_copies(
+/** Such a rule would fire for ever at one point in time, so it never does. */
+function warn_of_endless_rules(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
-	rule: Primitives.elementary_rule,
-	copies: Nbr.t,
 ): void {
-	const agent_types: number[] = [];
-	for (const change of rule.inserted)
-		if (change.kind === "Agent" && change.agent.kind === "Fresh")
-			agent_types.push(change.agent.type);
-	const origin: Trace.event_kind = { kind: "Init", agent_types };
-	Nbr.iteri(
-		() => {
-			const outcome = Rule_interpreter.apply_given_rule(
-				outputs,
-				graph,
-				rule,
-				origin,
-			);
-			if (outcome !== "Applied")
-				throw new ExceptionDefn.Internal_Error(
-					`A part of the initial state can't be made: ${outcome}`,
-				);
-		},
-		undefined,
-		copies,
-	);
+	const { model } = graph;
+	for (const { connected_components, rate, syntactic_rule } of model.rules)
+		if (
+			connected_components.length === 0 &&
+			!Number.isFinite(
+				Number(Rule_interpreter.value_alg(graph, Loc.value(rate)).value),
+			)
+		)
+			outputs({
+				kind: "Warning",
+				range: Model.get_ast_rule_rate_pos(false, model, syntactic_rule),
+				message:
+					"This rule needs nothing, and is left out as long as its rate isn't finite",
+			});
 }
 
 // The next event
@@ -182,67 +168,94 @@ export function one_event(
 	graph: Rule_interpreter.t,
 	state: t,
 ): boolean {
-	const { counter, random_state, activities } = graph;
-	const { max_time = Number.POSITIVE_INFINITY } = counter;
-	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
-	const activity = Rule_interpreter.activity(graph);
-	const dt =
-		activity === 0
-			? Number.POSITIVE_INFINITY
-			: -Math.log(1 - Random_state.float(random_state, 1)) / activity;
-	const time = counter.time + dt;
-	if (state.stopping_times.length > 0) {
-		const alarm = state.stopping_times[0];
-		if (alarm.time <= time && alarm.time <= max_time)
-			return perturbate_with_backtrack(outputs, graph, state, alarm);
-	}
-	if (!(time <= max_time && dt < Number.POSITIVE_INFINITY)) {
-		if (activity === 0 && settings.report_when_stuck)
-			outputs({
-				kind: "Log",
-				text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
-			});
-		if (counter.max_time === undefined) {
-			Plot_line.output_last(outputs, graph);
-			return ends(state, "Deadlock");
-		}
-		Plot_line.fill(outputs, graph, max_time - counter.time);
-		counter.time = max_time;
-		return ends(state, "Time_limit");
-	}
-
-	Plot_line.fill(outputs, graph, dt);
-	counter.time = time;
-	Outdated.progress(graph.outdated);
-	const slot = Random_tree.random(random_state, activities.slots);
-	const rule = slot >> 1;
-	const is_unary = slot % 2 === 1;
-	const outcome = Rule_interpreter.apply_drawn_instance(
-		outputs,
-		graph,
-		rule,
-		is_unary,
-	);
-	if (outcome !== "Applied") {
-		const cause = null_cause(outcome, is_unary);
-		const failures = Counter.one_null_event(counter, rule, cause);
-		if (failures >= settings.max_null_events)
-			Rule_interpreter.list_instances(graph, rule, is_unary, failures);
+	const { counter, outdated } = graph;
+	Rule_interpreter.check_is_sound(graph);
+	// After a failure: it is the same again, unless its cause has been removed.
+	if (outdated.rules.length > 0)
 		Rule_interpreter.update_outdated_activities(graph);
+	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
+	Rule_interpreter.draw_time(graph);
+	if (counter.next_time >= state.horizon) {
+		const end = reach_horizon(outputs, settings, graph, state);
+		if (end !== undefined) return end;
+	}
+	if (counter.next_time >= counter.next_point)
+		Plot_line.fill(outputs, graph, counter.next_time - counter.time);
+	counter.time = counter.next_time;
+	Outdated.progress(outdated);
+	const slot = Random_tree.random(graph.random_state, graph.activities.slots);
+	const rule = slot >> 1;
+	const outcome = Rule_interpreter.apply_drawn_instance(outputs, graph, slot);
+	if (outcome !== "Applied") {
+		fail(settings, graph, slot, outcome);
 		return false;
 	}
 	Counter.one_event(counter, rule);
-	Outdated.progress(graph.outdated);
+	Outdated.progress(outdated);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
-	const { syntactic_rule } = graph.model.rules[rule];
-	update_activities(outputs, graph, state, syntactic_rule, activity);
-	if (look_at_due(outputs, graph, state)) return ends(state, "Intervention");
+	if (Recordings.is_idle(state.recordings))
+		Rule_interpreter.update_outdated_activities(graph);
+	else {
+		const { syntactic_rule } = graph.model.rules[rule];
+		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
+	}
+	if (
+		(outdated.interventions.length > 0 ||
+			state.force_test_perturbations.size > 0) &&
+		look_at_due(outputs, graph, state)
+	)
+		return ends(state, "Intervention");
 	return !Counter.check_events(counter) && ends(state, "Event_limit");
+}
+
+/**
+ * What happens instead of an event that would come after the next alarm or the end
+ * of the run. Nothing if the event takes place all the same, at this very time.
+ */
+function reach_horizon(
+	outputs: Data.outputs,
+	settings: settings,
+	graph: Rule_interpreter.t,
+	state: t,
+): boolean | undefined {
+	const { counter } = graph;
+	const { next_time, max_time = Number.POSITIVE_INFINITY } = counter;
+	const [alarm] = state.stopping_times;
+	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
+		return perturbate_with_backtrack(outputs, graph, state, alarm);
+	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY)
+		return undefined;
+	if (Rule_interpreter.activity(graph) === 0 && settings.report_when_stuck)
+		outputs({
+			kind: "Log",
+			text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+		});
+	if (counter.max_time === undefined) {
+		Plot_line.output_last(outputs, graph);
+		return ends(state, "Deadlock");
+	}
+	Plot_line.fill(outputs, graph, max_time - counter.time);
+	counter.time = max_time;
+	return ends(state, "Time_limit");
 }
 
 function ends(state: t, end: end): true {
 	state.end = end;
 	return true;
+}
+
+/** Counts a draw that has come to nothing. */
+function fail(
+	{ max_null_events }: settings,
+	graph: Rule_interpreter.t,
+	slot: number,
+	outcome: Exclude<Rule_interpreter.apply_outcome, "Applied">,
+): void {
+	const cause = null_cause(outcome, slot % 2 === 1);
+	const failures = Counter.one_null_event(graph.counter, slot >> 1, cause);
+	if (failures >= max_null_events)
+		Rule_interpreter.list_instances(graph, slot, failures);
+	Rule_interpreter.update_outdated_activities(graph);
 }
 
 function null_cause(
@@ -252,37 +265,6 @@ function null_cause(
 	if (outcome === "Blocked") return "consecutive_blocked";
 	if (outcome === "No_instance") return "clashing_instance";
 	return is_unary ? "no_more_unary" : "no_more_binary";
-}
-
-/** Brings the activities up to date, and tells who wants to know what has changed them. */
-function update_activities(
-	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
-	{ flux_maps, with_delta_activities }: t,
-	cause: number,
-	activity: number,
-): void {
-	if (flux_maps.length === 0 && !with_delta_activities) {
-		Rule_interpreter.update_outdated_activities(graph);
-		return;
-	}
-	const changes: Data.delta_activity[] = [];
-	Rule_interpreter.update_outdated_activities(
-		graph,
-		(syntactic_rule, before, after) => {
-			changes.push({ syntactic_rule, before, after });
-		},
-	);
-	for (const { flux } of flux_maps) {
-		Fluxmap.incr_flux_hit(cause, flux);
-		const whole = flux.din_kind === "PROBABILITY" ? activity : 1;
-		for (const { syntactic_rule, before, after } of changes) {
-			const change = (after - before) / whole;
-			if (Number.isFinite(change))
-				Fluxmap.incr_flux_flux(cause, syntactic_rule, change, flux);
-		}
-	}
-	if (with_delta_activities) outputs({ kind: "DeltaActivities", changes });
 }
 
 // Interventions
@@ -311,6 +293,7 @@ function perturbate_with_backtrack(
 			state.stopping_times,
 		);
 	}
+	state.horizon = horizon(counter, state.stopping_times);
 	return is_stopped && ends(state, "Intervention");
 }
 
@@ -335,8 +318,6 @@ function look_at_due(
 ): boolean {
 	const { force_test_perturbations } = state;
 	const { interventions } = graph.outdated;
-	if (interventions.length === 0 && force_test_perturbations.size === 0)
-		return false;
 	for (const id of force_test_perturbations) Waiting.add(id, interventions);
 	force_test_perturbations.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
@@ -395,7 +376,7 @@ function perturbate(
 		intervention,
 	);
 	const is_stopped = intervention.effect.some((effect) =>
-		do_modification(outputs, graph, state, effect, state.names[id]),
+		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
 	);
 	perturbations_alive[id] = Rule_interpreter.value_bool(
 		graph,
@@ -415,10 +396,10 @@ export function do_modifications(
 ): boolean {
 	const is_stopped =
 		effects.some((effect) =>
-			do_modification(
+			Effects.apply(
 				outputs,
 				graph,
-				state,
+				state.recordings,
 				effect,
 				Dezad_uzizovo.modification(false, graph.model, effect),
 			),
@@ -426,132 +407,6 @@ export function do_modifications(
 	settle(graph, state);
 	return is_stopped && ends(state, "Intervention");
 }
-
-/** `name` tells where the effect comes from. */
-function do_modification(
-	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
-	state: t,
-	effect: Interventions.modification,
-	name: string,
-): boolean {
-	const { model, counter } = graph;
-	const text = (pieces: Primitives.print_expr): string =>
-		Rule_interpreter.value_text(graph, pieces);
-	switch (effect.kind) {
-		case "Plot_entry":
-			Plot_line.output(outputs, graph, counter.time);
-			break;
-		case "Iter_rule":
-			apply_times(outputs, graph, state, effect, name);
-			break;
-		case "Update":
-			Rule_interpreter.overwrite_var(
-				effect.variable,
-				graph,
-				Loc.value(effect.value),
-			);
-			break;
-		case "Snapshot":
-			outputs({
-				kind: "Snapshot",
-				file: text(effect.file) || "snap",
-				snapshot: Rule_interpreter.snapshot(effect.raw, graph),
-			});
-			break;
-		case "Stop":
-			if (effect.file.length > 0)
-				outputs({
-					kind: "Print",
-					file_line_name: text(effect.file),
-					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
-				});
-			return true;
-		case "Cflow_on":
-			Rule_interpreter.add_tracked(
-				outputs,
-				{
-					...effect,
-					name: effect.name ?? pattern_name(model, effect.patterns),
-				},
-				graph,
-			);
-			break;
-		case "Cflow_off":
-			Rule_interpreter.remove_tracked(effect.patterns, effect.name, graph);
-			break;
-		case "Species_on":
-			Rule_interpreter.add_tracked_species(
-				{ ...effect, name: text(effect.file) },
-				graph,
-			);
-			break;
-		case "Species_off":
-			Rule_interpreter.remove_tracked_species(text(effect.file), graph);
-			break;
-		case "Flux_on": {
-			const flux = Fluxmap.create_flux(model, counter, effect.din_kind);
-			state.flux_maps = [{ file: text(effect.file), flux }, ...state.flux_maps];
-			break;
-		}
-		case "Flux_off": {
-			const file = text(effect.file);
-			for (const map of state.flux_maps)
-				if (map.file === file) output_flux_map(outputs, graph, map);
-			state.flux_maps = state.flux_maps.filter((map) => map.file !== file);
-			break;
-		}
-		case "Print":
-			outputs({
-				kind: "Print",
-				file_line_name: text(effect.file) || undefined,
-				file_line_text: text(effect.text),
-			});
-	}
-	return false;
-}
-
-const pattern_name = (
-	model: Model.t,
-	patterns: readonly Pattern.id[],
-): string =>
-	Dezad_uzizovo.alg_expr(false, model, {
-		kind: "Pattern_count",
-		mix: [patterns],
-	});
-
-function apply_times(
-	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
-	state: t,
-	{
-		times,
-		rule,
-	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
-	name: string,
-): void {
-	const origin: Trace.event_kind = { kind: "Intervention", name };
-	const activity = Rule_interpreter.activity(graph);
-	const count = Number(
-		Rule_interpreter.value_alg(graph, Loc.value(times)).value,
-	);
-	for (let i = 1; i <= count; i++)
-		// Where there is no instance now there is none later on.
-		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
-	if (state.flux_maps.length > 0 || state.with_delta_activities)
-		update_activities(outputs, graph, state, 0, activity);
-}
-
-const output_flux_map = (
-	outputs: Data.outputs,
-	{ model, counter }: Rule_interpreter.t,
-	{ file, flux }: flux_map,
-): void =>
-	outputs({
-		kind: "DIN",
-		file,
-		flux_map: Fluxmap.stop_flux(model, counter, flux),
-	});
 
 // The end
 
@@ -562,13 +417,6 @@ export function end_of_simulation(
 	state: t,
 ): void {
 	Plot_line.fill(outputs, graph, 0);
-	for (const map of state.flux_maps) {
-		outputs({
-			kind: "Warning",
-			range: undefined,
-			message: `The flux map "${map.file}" was still being recorded when the run ended`,
-		});
-		output_flux_map(outputs, graph, map);
-	}
-	state.flux_maps = [];
+	Rule_interpreter.output_trace(outputs, graph);
+	Recordings.end(outputs, graph, state.recordings);
 }

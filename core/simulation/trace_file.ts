@@ -49,10 +49,18 @@ export const simulation_info_codec = <profiling>(
 		profiling,
 	);
 
+const time_digits = 13;
+
 const short_time: JsonUtil.codec<number> = {
 	...JsonUtil.float,
-	to_json: (time) => Json.real(Number(time.toPrecision(13))),
+	to_json: (time) => Json.real(Number(time.toPrecision(time_digits))),
 };
+
+/** The same number as the short form of a time, in less time but perhaps more digits. */
+export function time_text(time: number): string {
+	const text = time.toPrecision(time_digits);
+	return text.length > time_digits ? text : `${text}.0`;
+}
 
 // Steps
 
@@ -114,7 +122,7 @@ export const dictionary: Json.t = Json.object([
 ]);
 
 /** Everything before the first step. The steps follow, with commas between them. */
-export function write_head(
+export function init_trace_file(
 	sink: Json.sink,
 	model: Model.t,
 	uuid?: number,

@@ -8,6 +8,7 @@ import * as ValMap from "../dataStructures/valMap.ts";
 import type * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import * as Paths from "../site_graphs/paths.ts";
+import { with_room } from "../site_graphs/site_tables.ts";
 import * as Roots from "./roots.ts";
 import type * as Rule_program from "./rule_program.ts";
 
@@ -24,7 +25,8 @@ export type t = {
 	distance: number | undefined;
 	/** Whether pairs are listed because draws have found next to no instance. */
 	is_exact: boolean;
-	/** By complex: the number of pairs. */
+	/** By complex: the number of pairs, and the same for drawing one that has any. */
+	counts: Int32Array;
 	pairs: ValMap.t;
 	/** By complex: the roots of the first pattern, then those of the second. */
 	readonly near: Map<number, readonly [Int32Array, Int32Array]>;
@@ -34,6 +36,7 @@ export const create = (program: Rule_program.t): t => ({
 	program,
 	distance: undefined,
 	is_exact: false,
+	counts: new Int32Array(0),
 	pairs: ValMap.empty,
 	near: new Map(),
 });
@@ -43,17 +46,26 @@ export const number = ({ pairs }: t): number => ValMap.accval(pairs);
 /** Counts the pairs of a complex again. */
 export function update(instances: t, place: place, complex: number): void {
 	const [first, second] = instances.program.patterns;
+	const { roots } = place;
 	let count =
-		Roots.number_in_complex(place.roots, first, complex) *
-		Roots.number_in_complex(place.roots, second, complex);
+		Roots.number_in_complex(roots, first, complex) *
+		Roots.number_in_complex(roots, second, complex);
+	// Most complexes are a single agent, which can't be bound to itself.
+	if (count === 1 && Roots.share_only_root(roots, first, second, complex))
+		count = 0;
 	const is_listed =
 		instances.distance !== undefined ||
 		(instances.is_exact && count <= most_listed);
 	if (instances.near.size > 0) instances.near.delete(complex);
 	if (is_listed && count > 0) count = list_near(instances, place, complex);
-	if (count > 0) instances.pairs = ValMap.add(complex, count, instances.pairs);
-	else if (ValMap.mem(complex, instances.pairs))
-		instances.pairs = ValMap.remove(complex, instances.pairs);
+	if (complex >= instances.counts.length)
+		instances.counts = with_room(instances.counts, complex + 1);
+	if (count === instances.counts[complex]) return;
+	instances.counts[complex] = count;
+	instances.pairs =
+		count > 0
+			? ValMap.add(complex, count, instances.pairs)
+			: ValMap.remove(complex, instances.pairs);
 }
 
 /** With more pairs than this in one complex, some do make an instance. */

@@ -115,28 +115,91 @@ export function subst_map_fact<A, B>(
 	f: agent_map<A, B>,
 	fact: fact<A>,
 ): fact<B> {
-	const changed: { -readonly [field in keyof fact<B>]: fact<B>[field] } = {};
 	const { agent, site, partner } = fact;
-	if (agent !== undefined) changed.agent = f(agent);
-	if (site !== undefined) changed.site = subst_map_site(f, site);
-	if (partner !== undefined)
-		changed.partner = "agent" in partner ? subst_map_site(f, partner) : partner;
-	return is_same(changed.agent, agent) &&
-		is_same(changed.site, site) &&
-		is_same(changed.partner, partner)
-		? (fact as fact<unknown> as fact<B>)
-		: ({ ...fact, ...changed } as fact<B>);
+	const same = fact as fact<unknown> as fact<B>;
+	if (agent !== undefined) {
+		const mapped = f(agent);
+		return is_same(mapped, agent) ? same : { ...same, agent: mapped };
+	}
+	const mapped = site && subst_map_site(f, site);
+	if (partner === undefined || !("agent" in partner))
+		return is_same(mapped, site) ? same : { ...same, site: mapped };
+	const other = subst_map_site(f, partner);
+	if (is_same(mapped, site) && is_same(other, partner)) return same;
+	return mapped === undefined
+		? { ...same, partner: other }
+		: { ...same, site: mapped, partner: other };
 }
 
-export const subst_map_agent_in_test = <A, B>(
+// Tests and actions are made anew for every event of a traced run: one literal for
+// each kind is several times faster than a copy of whatever the fact may hold.
+
+export function subst_map_agent_in_test<A, B>(
 	f: agent_map<A, B>,
 	test: test<A>,
-): test<B> => subst_map_fact(f, test) as test<B>;
+): test<B> {
+	const same = test as test<unknown> as test<B>;
+	const { kind } = test;
+	if (kind === "AgentPresent") {
+		const agent = f(test.agent);
+		return is_same(agent, test.agent) ? same : { kind, agent };
+	}
+	const site = subst_map_site(f, test.site);
+	const has_moved = !is_same(site, test.site);
+	switch (kind) {
+		case "HasState":
+			return has_moved ? { kind, site, state: test.state } : same;
+		case "SiteFree":
+		case "SiteBound":
+			return has_moved ? { kind, site } : same;
+		case "BoundToType":
+			return has_moved ? { kind, site, partner: test.partner } : same;
+		case "BoundToSite": {
+			const partner = subst_map_site(f, test.partner);
+			return has_moved || !is_same(partner, test.partner)
+				? { kind, site, partner }
+				: same;
+		}
+	}
+}
 
-export const subst_map_agent_in_action = <A, B>(
+export function subst_map_agent_in_action<A, B>(
 	f: agent_map<A, B>,
 	action: action<A>,
-): action<B> => subst_map_fact(f, action) as action<B>;
+): action<B> {
+	const same = action as action<unknown> as action<B>;
+	switch (action.kind) {
+		case "CreateAgent": {
+			const { kind, sites } = action;
+			const agent = f(action.agent);
+			return is_same(agent, action.agent) ? same : { kind, agent, sites };
+		}
+		case "RemoveAgent": {
+			const { kind } = action;
+			const agent = f(action.agent);
+			return is_same(agent, action.agent) ? same : { kind, agent };
+		}
+		case "SetState": {
+			const { kind, state } = action;
+			const site = subst_map_site(f, action.site);
+			return is_same(site, action.site) ? same : { kind, site, state };
+		}
+		case "FreeSite": {
+			const { kind } = action;
+			const site = subst_map_site(f, action.site);
+			return is_same(site, action.site) ? same : { kind, site };
+		}
+		case "LinkSites":
+		case "LinkWithFresh": {
+			const { kind } = action;
+			const site = subst_map_site(f, action.site);
+			const partner = subst_map_site(f, action.partner);
+			return is_same(site, action.site) && is_same(partner, action.partner)
+				? same
+				: { kind, site, partner };
+		}
+	}
+}
 
 export function subst_map_agent_in_side_effect<A, B>(
 	f: agent_map<A, B>,

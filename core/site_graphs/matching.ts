@@ -3,6 +3,7 @@
  * patterns is made ready once: by what a site shows, the questions that lead to
  * every pattern in which the site has a part.
  */
+import * as Failure from "../dataStructures/failure.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
@@ -24,8 +25,8 @@ export type t = {
 	readonly when_bound: readonly Int32Array[];
 	/** By agent type: the pattern of one such agent with nothing said, or -1. */
 	readonly single_agents: Int32Array;
-	/** By pattern: its nodes in the order in which they are reached from the root. */
-	readonly nodes: readonly (readonly number[])[];
+	/** By pattern: the place of each node, in the order in which the root leads to them. */
+	readonly places: readonly ReadonlyMap<number, number>[];
 	/** By pattern: where its part of `bonds` begins. */
 	readonly first_bond: Int32Array;
 	/** For each node but the root: the place of a node before it, and the site there. */
@@ -40,15 +41,20 @@ export { nothing_found } from "./questions.ts";
 // Making ready
 
 export function compile(env: Pattern_env.t): t {
-	const nodes = env.dag.map(({ content }) => order_of_nodes(content));
-	const first_bond = new Int32Array(nodes.length + 1);
+	const first_bond = new Int32Array(env.dag.length + 1);
 	const bonds: number[] = [];
-	env.dag.forEach(({ content }, id) => {
-		const place = new Map(nodes[id].map((node, place) => [node, place]));
+	const places = env.dag.map(({ content }, id) => {
+		const places = new Map<number, number>();
+		const root = Pattern.find_root(content);
+		if (root !== undefined) places.set(root.id, 0);
 		for (const { port, arrow } of content.reconstruction_nav)
-			if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh")
-				bonds.push(place.get(Navigation.id_of(port.source)) ?? 0, port.site);
+			if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh") {
+				const before = places.get(Navigation.id_of(port.source)) ?? 0;
+				places.set(arrow.port.source.agent.id, places.size);
+				bonds.push(before, port.site);
+			}
 		first_bond[id + 1] = bonds.length;
+		return places;
 	});
 	return {
 		...compile_questions(env),
@@ -57,20 +63,11 @@ export function compile(env: Pattern_env.t): t {
 			env.single_agents,
 			(pattern) => pattern?.[0] ?? -1,
 		),
-		nodes,
+		places,
 		first_bond,
 		bonds: Int32Array.from(bonds),
 		full_walks: [],
 	};
-}
-
-function order_of_nodes(pattern: Pattern.cc): readonly number[] {
-	const root = Pattern.find_root(pattern);
-	const nodes = root === undefined ? [] : [root.id];
-	for (const { arrow } of pattern.reconstruction_nav)
-		if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh")
-			nodes.push(arrow.port.source.agent.id);
-	return nodes;
 }
 
 type tables = Pick<
@@ -186,12 +183,11 @@ function goals_from(
 			const link_of = (known: number, site: number): Pattern.link =>
 				content.nodes.get(nodes.get(known) ?? 0)?.[site].link ??
 				Pattern.unspecified;
-			const all = [...agents];
-			const more = nav.flatMap((step) => ask(asked, step, all, link_of));
+			const more = ask(asked, nav, agents, link_of);
 			pending.push({
 				pattern: dst,
-				questions: [...questions, ...more],
-				agents: all.map((agent) => ({
+				questions: [...questions, ...more.questions],
+				agents: more.agents.map((agent) => ({
 					...agent,
 					node: nodes.get(agent.node) ?? 0,
 				})),
@@ -201,45 +197,66 @@ function goals_from(
 	return { goals, met: asked.agents };
 }
 
-/** The questions for one step. The agent that it leads to joins the others. */
+/** The questions that a walk asks, and the agents that are known after it. */
 function ask(
 	asked: Questions.asked,
-	{ port, arrow }: Navigation.step,
-	agents: numbered[],
+	walk: Navigation.t,
+	known: readonly numbered[],
 	link_of: (node: number, site: number) => Pattern.link,
-): readonly Questions.question[] {
+): {
+	readonly questions: readonly Questions.question[];
+	readonly agents: readonly numbered[];
+} {
+	const questions: Questions.question[] = [];
+	const agents = new Map<number, numbered>();
+	/** By agent type and the site by which the agents were reached. */
+	const groups = new Map<string, numbered[]>();
+	const add = (agent: numbered): void => {
+		agents.set(agent.node, agent);
+		const group = groups.get(`${agent.type} ${agent.site}`);
+		if (group === undefined) groups.set(`${agent.type} ${agent.site}`, [agent]);
+		else group.push(agent);
+	};
+	known.forEach(add);
 	const agent_at = ({ source }: Navigation.port): number =>
-		agents.find(({ node }) => node === Navigation.id_of(source))?.agent ?? 0;
-	const { site } = port;
-	const agent = agent_at(port);
-	if (arrow.kind === "ToNothing")
-		return [Questions.whether_free(asked, agent, site)];
-	if (arrow.kind === "ToInternal")
-		return [Questions.whether_in_state(asked, agent, site, arrow.state)];
-	const { source, site: partner_site } = arrow.port;
-	if (source.kind === "Existing") {
-		const partner = agent_at(arrow.port);
-		return [
-			Questions.whether_bound_to(asked, agent, site, partner, partner_site),
-		];
+		agents.get(Navigation.id_of(source))?.agent ?? 0;
+	for (const { port, arrow } of walk) {
+		const { site } = port;
+		const agent = agent_at(port);
+		if (arrow.kind === "ToNothing")
+			questions.push(Questions.whether_free(asked, agent, site));
+		else if (arrow.kind === "ToInternal")
+			questions.push(
+				Questions.whether_in_state(asked, agent, site, arrow.state),
+			);
+		else if (arrow.port.source.kind === "Existing")
+			questions.push(
+				Questions.whether_bound_to(
+					asked,
+					agent,
+					site,
+					agent_at(arrow.port),
+					arrow.port.site,
+				),
+			);
+		else {
+			const { id: node, type } = arrow.port.source.agent;
+			const by = arrow.port.site;
+			const who = Questions.who_is_bound(asked, agent, site, by, type);
+			questions.push(who);
+			// One that was reached by the same site, or is free there, shows something
+			// else at this site, and the questions for that tell the two apart.
+			for (const group of groups.values())
+				if (group[0].type === type && group[0].site !== by)
+					for (const other of group)
+						if (link_of(other.node, by).kind !== "Free")
+							questions.push(
+								Questions.whether_another(asked, other.agent, who.meets),
+							);
+			add({ node, type, site: by, agent: who.meets });
+		}
 	}
-	const { id: node, type } = source.agent;
-	const who = Questions.who_is_bound(asked, agent, site, partner_site, type);
-	// One that was reached by the same site, or is free there, shows something else
-	// at this site, and the questions for that tell the two apart.
-	const alike = agents.filter(
-		(other) =>
-			other.type === type &&
-			other.site !== partner_site &&
-			link_of(other.node, partner_site).kind !== "Free",
-	);
-	agents.push({ node, type, site: partner_site, agent: who.meets });
-	return [
-		who,
-		...alike.map((other) =>
-			Questions.whether_another(asked, other.agent, who.meets),
-		),
-	];
+	return { questions, agents: [...agents.values()] };
 }
 
 // What a site shows
@@ -330,15 +347,19 @@ export function observables_from_internal(
 
 // From a root to all agents of an instance
 
-export const size = ({ nodes }: t, pattern: Pattern.id): number =>
-	nodes[pattern].length;
+export const size = ({ places }: t, pattern: Pattern.id): number =>
+	places[pattern].size;
 
 /** Where the agent under a node stands among the images of its pattern. */
-export const node_place = (
-	{ nodes }: t,
+export function node_place(
+	{ places }: t,
 	pattern: Pattern.id,
 	node: number,
-): number => nodes[pattern].indexOf(node);
+): number {
+	const place = places[pattern].get(node);
+	Failure.assert(place !== undefined, `The pattern has no node ${node}`);
+	return place;
+}
 
 /**
  * Writes the agents of the instance that has this root into `images`, from the
@@ -375,9 +396,8 @@ export function reconstruct_renaming(
 	const images = new Int32Array(size(domain, pattern));
 	if (!reconstruct(domain, graph, pattern, root, images, 0)) return undefined;
 	const renaming = Renaming.empty();
-	domain.nodes[pattern].forEach((node, place) => {
-		Renaming.imperative_add(node, images[place], renaming);
-	});
+	for (const [node, place] of domain.places[pattern])
+		Renaming.unsafe_imperative_add(node, images[place], renaming);
 	return renaming;
 }
 

@@ -218,8 +218,8 @@ function file(building: building, pattern: entry): void {
 	rarest?.push(pattern);
 }
 
-/** How many parts of a pattern are tried before it is reached without them. */
-const most_parts = 50;
+/** Trying parts of a pattern ends after about this many nodes. */
+const nodes_tried = 400;
 
 /** The largest of the filed patterns that may lie within this one. */
 function smaller(building: building, pattern: entry): readonly entry[] {
@@ -232,7 +232,7 @@ function smaller(building: building, pattern: entry): readonly entry[] {
 				[...said_by(building, other).distinct].every((id) => distinct.has(id)),
 		)
 		.sort((a, b) => b.weight - a.weight)
-		.slice(0, most_parts);
+		.slice(0, Math.ceil(nodes_tried / pattern.content.nodes.size));
 }
 
 // The graph

@@ -9,6 +9,8 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import * as Signature from "../site_graphs/signature.ts";
 import * as Decompiler from "./decompiler.ts";
 import type * as Interventions from "./interventions.ts";
 import * as Model from "./model.ts";
@@ -87,6 +89,21 @@ export const decompiled_rule = (
 		full,
 		Decompiler.rule(model.domain, rule),
 	);
+
+/** The agents that the rule creates, as an initial state writes them. */
+export function created_agents(
+	{ domain, counters_info }: Model.t,
+	rule: Primitives.elementary_rule,
+): string {
+	const { created } = Decompiler.ltolva_of_elementary_rule(domain, rule);
+	return Raw_mixture.print(
+		false,
+		false,
+		domain.signatures,
+		counters_info,
+		created,
+	);
+}
 
 /** Everything that the compiled rule holds, for whoever looks into the program. */
 export function elementary_rule(
@@ -236,22 +253,22 @@ export const perturbation = (
 
 // Whole models
 
-/** The rules are those of the model text, or `rules` in their place. */
 function declarations(
 	no_counters: boolean,
 	model: Model.t,
 	rules: readonly string[],
+	observables?: readonly string[],
 ): string {
 	const { statement } = Marks;
+	const { signatures } = model.domain;
 	const print = ([expr]: Loc.annoted<Primitives.alg_expr>) =>
 		alg_expr(no_counters, model, expr);
 	const groups: readonly (readonly string[])[] = [
 		[
-			Contact_map.print_duvov(
-				no_counters,
-				model.domain.signatures,
-				model.contact_map,
-			),
+			// Patterns may ask for bonds that no rule makes.
+			no_counters
+				? Contact_map.print_duvov(true, signatures, model.contact_map)
+				: Signature.print(signatures),
 		],
 		model.tokens.decls.map(([name]) => `${statement.token} ${name}`),
 		model.algs.decls.map(([, definition], id) =>
@@ -261,7 +278,9 @@ function declarations(
 				print(definition),
 			),
 		),
-		model.observables.map((expr) => `${statement.plot} ${print(expr)}`),
+		(observables ?? model.observables.map(print)).map(
+			(expr) => `${statement.plot} ${expr}`,
+		),
 		rules,
 		model.interventions.map(
 			(one) =>
@@ -274,7 +293,12 @@ function declarations(
 		.join(Pp.line_break);
 }
 
-export function env_duvov(no_counters: boolean, model: Model.t): string {
+/** `observables` are the texts of those that are plotted, if they are known. */
+export function env_duvov(
+	no_counters: boolean,
+	model: Model.t,
+	observables?: readonly string[],
+): string {
 	const names = Model.names(model, no_counters);
 	const rules = model.ast_rules.map(({ label, rule: [rule] }) =>
 		Pp.words(
@@ -282,7 +306,7 @@ export function env_duvov(no_counters: boolean, model: Model.t): string {
 			Rule_printer.print_rule(names, true, rule),
 		),
 	);
-	return declarations(no_counters, model, rules);
+	return declarations(no_counters, model, rules, observables);
 }
 
 /** With each compiled rule as a rule of its own. */

@@ -1,0 +1,79 @@
+/** Models of different kinds, as text, each as large as it is asked to be. */
+
+/** Pairs that form and break; a third of all agents are bound. */
+export const binding = (of_each: number): string => `
+%agent: A(x)
+%agent: B(x)
+%obs: 'AB' |A(x[1]), B(x[1])|
+A(x[.]), B(x[.]) <-> A(x[1]), B(x[1]) @ 1 / ${of_each}, 1
+%init: ${of_each} A(), B()
+`;
+
+/**
+ * Agents that switch each other on, type by type and round in a ring. There are ten
+ * rules for each type, and an event changes how often five of them fire.
+ */
+export function cascade(types: number, agents: number): string {
+	const of_each = agents / types;
+	const lines: string[] = [];
+	for (let type = 0; type < types; type++) {
+		const name = `K${type}`;
+		const before = `K${(type + types - 1) % types}`;
+		lines.push(
+			`%agent: ${name}(a{off on}, b{off on}, c{off on})`,
+			`%init: ${of_each} ${name}(a{on}, b{off}, c{off})`,
+			`${name}(a{off/on}) @ 0.1`,
+		);
+		for (const [site, next] of ["ab", "bc", "ca"])
+			lines.push(
+				`${before}(${site}{on}), ${name}(${site}{off/on}) @ 1 / ${of_each}`,
+				`${before}(${next}{on}), ${name}(${site}{off/on}) @ 1 / ${of_each}`,
+				`${name}(${site}{on/off}) @ 1`,
+			);
+	}
+	return `${lines.join("\n")}\n%obs: 'on' |K0(a{on})|\n`;
+}
+
+/** Chains of some fifty agents that grow at their ends, break, and now and then close. */
+export const polymer = (agents: number): string => `
+%agent: P(l, r)
+%obs: 'chains' |P(r[.])|
+P(r[.]), P(l[.]) -> P(r[1]), P(l[1]) @ 2500 / ${agents} {10}
+P(r[1/.]), P(l[1/.]) @ 1
+%init: ${agents} P()
+`;
+
+const scaffold_sites = ["a", "b", "c", "d", "e"];
+
+/** Every site binds a partner of its own; its state depends on the sites beside it. */
+export function scaffold(agents: number): string {
+	const lines = [
+		`%agent: S(${scaffold_sites.map((site) => `${site}{u p}`).join(", ")})`,
+		`%init: ${agents} S()`,
+		"%obs: 'all bound' |S(a[_], b[_], c[_], d[_], e[_])|",
+	];
+	scaffold_sites.forEach((site, i) => {
+		const [second, third, fourth] = [1, 2, 3].map(
+			(distance) => scaffold_sites[(i + distance) % scaffold_sites.length],
+		);
+		const partner = `P${site}`;
+		lines.push(
+			`%agent: ${partner}(s)`,
+			`%init: ${agents} ${partner}()`,
+			`S(${site}[.]), ${partner}(s[.]) <-> S(${site}[1]), ${partner}(s[1]) @ 1 / ${agents}, 1`,
+			`S(${site}{u/p}, ${second}[_]) @ 1`,
+			`S(${site}{p/u}, ${second}[.], ${third}{p}, ${fourth}[_]) @ 5`,
+		);
+	});
+	return `${lines.join("\n")}\n`;
+}
+
+/** The scaffold with all that its sites show, one by one. */
+export const observed_scaffold = (agents: number): string =>
+	scaffold(agents) +
+	scaffold_sites
+		.flatMap((site) =>
+			["{u}", "{p}", "[.]", "[_]"].map((shown) => site + shown),
+		)
+		.map((shown) => `%plot: |S(${shown})|\n`)
+		.join("");

@@ -1,0 +1,77 @@
+/** What the user says to a paused run. */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import type * as Host from "../dataStructures/host.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Evaluator from "../grammar/evaluator.ts";
+import * as Model_file from "../grammar/model_file.ts";
+import * as Parser4 from "../grammar/parser4.ts";
+import type * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import type * as State_interpreter from "../simulation/state_interpreter.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Outputs from "./outputs.ts";
+
+export type answer =
+	| { readonly kind: "End" }
+	/** The run pauses again once the condition holds. */
+	| {
+			readonly kind: "Go_on";
+			readonly until: Primitives.bool_expr | undefined;
+	  };
+
+const help = `Type effects ($UPDATE 'k' 2; $SNAPSHOT "now"), a condition to run on until it
+holds ([T] > 20), an empty line to run on, or "quit".
+`;
+
+/** Does the effects that the user types, until the run is to go on or to end. */
+export function ask(
+	host: Host.with_files,
+	outputs: Outputs.t,
+	settings: Evaluator.settings,
+	graph: Rule_interpreter.t,
+	state: State_interpreter.t,
+): answer {
+	const { counter } = graph;
+	const time = Nbr.short_text(counter.time, 6);
+	host.print_error(
+		`The run pauses at time ${time}, after ${Pp.counted(counter.events, "event")}.\n${help}`,
+	);
+	for (;;) {
+		host.print_error("> ");
+		const line = host.read_line()?.trim() ?? "quit";
+		if (line === "") return { kind: "Go_on", until: undefined };
+		if (line === "quit") return { kind: "End" };
+		try {
+			if (!is_effect(line)) {
+				const condition = Parser4.standalone_bool_expr(line);
+				const until = Evaluator.get_pause_criteria(settings, graph, condition);
+				return { kind: "Go_on", until };
+			}
+			const { effects, is_stopped } = Evaluator.do_interactive_directives(
+				settings,
+				graph,
+				state,
+				Parser4.standalone_effect_list(line),
+			);
+			Outputs.input_modifications(
+				outputs,
+				graph.model,
+				counter.events,
+				effects,
+			);
+			if (is_stopped) return { kind: "End" };
+		} catch (error) {
+			if (!ExceptionDefn.is_located(error)) throw error;
+			host.print_error(
+				Loc.is_dummy(error.range)
+					? `${error.message}\n`
+					: Model_file.print_error(line, error),
+			);
+		}
+	}
+}
+
+/** Only effects begin with a dollar sign or set something. */
+const is_effect = (line: string): boolean =>
+	line.startsWith("$") || line.includes("<-");

@@ -1,0 +1,135 @@
+/** What interventions do to a run, and what they make it tell. */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
+import type * as Interventions from "../terms/interventions.ts";
+import type * as Model from "../terms/model.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import type * as Data from "./data.ts";
+import * as Fluxmap from "./fluxmap.ts";
+import * as Plot_line from "./plot_line.ts";
+import * as Recordings from "./recordings.ts";
+import * as Rule_interpreter from "./rule_interpreter.ts";
+import type * as Trace from "./trace.ts";
+
+/** `name` tells where the effect comes from. Answers whether it stops the run. */
+export function apply(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	recordings: Recordings.t,
+	effect: Interventions.modification,
+	name: string,
+): boolean {
+	const { model, counter } = graph;
+	const text = (pieces: Primitives.print_expr): string =>
+		Rule_interpreter.value_text(graph, pieces);
+	switch (effect.kind) {
+		case "Plot_entry":
+			Plot_line.output(outputs, graph, counter.time);
+			break;
+		case "Iter_rule":
+			apply_times(outputs, graph, recordings, effect, name);
+			break;
+		case "Update":
+			Rule_interpreter.overwrite_var(
+				effect.variable,
+				graph,
+				Loc.value(effect.value),
+			);
+			break;
+		case "Snapshot":
+			outputs({
+				kind: "Snapshot",
+				file: text(effect.file) || "snap",
+				snapshot: Rule_interpreter.snapshot(effect.raw, graph),
+			});
+			break;
+		case "Stop":
+			if (effect.file.length > 0)
+				outputs({
+					kind: "Print",
+					file_line_name: text(effect.file),
+					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+				});
+			return true;
+		case "Cflow_on":
+			Rule_interpreter.add_tracked(
+				outputs,
+				{
+					...effect,
+					name: effect.name ?? pattern_name(model, effect.patterns),
+				},
+				graph,
+			);
+			break;
+		case "Cflow_off":
+			Rule_interpreter.remove_tracked(effect.patterns, effect.name, graph);
+			break;
+		case "Species_on":
+			Rule_interpreter.add_tracked_species(
+				{ ...effect, name: text(effect.file) },
+				graph,
+			);
+			break;
+		case "Species_off":
+			Rule_interpreter.remove_tracked_species(text(effect.file), graph);
+			break;
+		case "Flux_on":
+			Recordings.begin_flux_map(
+				recordings,
+				text(effect.file),
+				Fluxmap.create_flux(model, counter, effect.din_kind),
+			);
+			break;
+		case "Flux_off":
+			Recordings.end_flux_map(outputs, graph, recordings, text(effect.file));
+			break;
+		case "Print":
+			outputs({
+				kind: "Print",
+				file_line_name: text(effect.file) || undefined,
+				file_line_text: text(effect.text),
+			});
+	}
+	return false;
+}
+
+const pattern_name = (
+	model: Model.t,
+	patterns: readonly Pattern.id[],
+): string =>
+	Dezad_uzizovo.alg_expr(false, model, {
+		kind: "Pattern_count",
+		mix: [patterns],
+	});
+
+function apply_times(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	recordings: Recordings.t,
+	{
+		times,
+		rule,
+	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
+	name: string,
+): void {
+	const origin: Trace.event_kind = { kind: "Intervention", name };
+	const count = Number(
+		Rule_interpreter.value_alg(graph, Loc.value(times)).value,
+	);
+	if (
+		count === Number.POSITIVE_INFINITY &&
+		rule.connected_components.length === 0
+	)
+		throw new ExceptionDefn.Malformed_Decl(
+			"What needs nothing can't be done without end",
+			Loc.range_of(times),
+		);
+	for (let i = 1; i <= count; i++)
+		// Where there is no instance now there is none later on.
+		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
+	if (!Recordings.is_idle(recordings))
+		Recordings.update(outputs, graph, recordings, Recordings.interventions);
+}

@@ -1,0 +1,74 @@
+/** What is there when a run begins. */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import type * as Data from "./data.ts";
+import * as Rule_interpreter from "./rule_interpreter.ts";
+import type * as Trace from "./trace.ts";
+
+/** Copies of what a rule creates, or amounts of tokens. */
+export type t = readonly (readonly [
+	copies: Primitives.alg_expr,
+	rule: Primitives.elementary_rule,
+])[];
+
+/** So many copies are made between two pauses. */
+const copies_at_once = 1 << 17;
+
+/** Fills an empty mixture. `pause` lets other work go first. */
+export async function fill(
+	pause: () => Promise<void>,
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	initial_state: t,
+): Promise<void> {
+	for (const [copies, rule] of initial_state) {
+		const amount = amount_of(graph, copies, rule);
+		for (let done = 0; done === 0 || done < amount; done += copies_at_once) {
+			await pause();
+			add_copies(outputs, graph, rule, Math.min(copies_at_once, amount - done));
+		}
+	}
+}
+
+function amount_of(
+	graph: Rule_interpreter.t,
+	copies: Primitives.alg_expr,
+	rule: Primitives.elementary_rule,
+): number {
+	const amount = Rule_interpreter.value_alg(graph, copies);
+	const count = Math.trunc(Number(amount.value));
+	if (count >= 0 && count < Number.POSITIVE_INFINITY) return count;
+	const what = Dezad_uzizovo.created_agents(graph.model, rule);
+	throw new ExceptionDefn.Malformed_Decl(
+		`A run can't begin with ${Nbr.print(amount)} copies of ${what}`,
+		Loc.dummy,
+	);
+}
+
+function add_copies(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	rule: Primitives.elementary_rule,
+	copies: number,
+): void {
+	const agent_types: number[] = [];
+	for (const change of rule.inserted)
+		if (change.kind === "Agent" && change.agent.kind === "Fresh")
+			agent_types.push(change.agent.type);
+	const origin: Trace.event_kind = { kind: "Init", agent_types };
+	for (let i = 0; i < copies; i++) {
+		const outcome = Rule_interpreter.apply_given_rule(
+			outputs,
+			graph,
+			rule,
+			origin,
+		);
+		if (outcome !== "Applied")
+			throw new ExceptionDefn.Internal_Error(
+				`A part of the initial state can't be made: ${outcome}`,
+			);
+	}
+}

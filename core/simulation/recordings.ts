@@ -1,0 +1,88 @@
+/** Records how the events of each rule change the activities of all rules. */
+import type * as Data from "./data.ts";
+import * as Fluxmap from "./fluxmap.ts";
+import * as Rule_interpreter from "./rule_interpreter.ts";
+
+export type t = {
+	flux_maps: readonly {
+		readonly file: string;
+		readonly flux: Fluxmap.flux;
+	}[];
+	/** Whether the changes of every event are reported as well. */
+	readonly with_delta_activities: boolean;
+};
+
+export const is_idle = ({ flux_maps, with_delta_activities }: t): boolean =>
+	flux_maps.length === 0 && !with_delta_activities;
+
+/** In place of a rule of the model text. */
+export const interventions = 0;
+
+/** Brings the activities up to date, and notes how this rule has changed them. */
+export function update(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	{ flux_maps, with_delta_activities }: t,
+	rule: number,
+): void {
+	const activity = Rule_interpreter.activity(graph);
+	const changes: Data.delta_activity[] = [];
+	Rule_interpreter.update_outdated_activities(
+		graph,
+		(syntactic_rule, before, after) => {
+			changes.push({ syntactic_rule, before, after });
+		},
+	);
+	for (const { flux } of flux_maps) {
+		Fluxmap.incr_flux_hit(rule, flux);
+		const whole = flux.din_kind === "PROBABILITY" ? activity : 1;
+		for (const { syntactic_rule, before, after } of changes) {
+			const change = (after - before) / whole;
+			if (Number.isFinite(change))
+				Fluxmap.incr_flux_flux(rule, syntactic_rule, change, flux);
+		}
+	}
+	if (with_delta_activities) outputs({ kind: "DeltaActivities", changes });
+}
+
+export function begin_flux_map(
+	recordings: t,
+	file: string,
+	flux: Fluxmap.flux,
+): void {
+	recordings.flux_maps = [{ file, flux }, ...recordings.flux_maps];
+}
+
+/** Gives out the map that is being recorded for this file. */
+export function end_flux_map(
+	outputs: Data.outputs,
+	{ model, counter }: Rule_interpreter.t,
+	recordings: t,
+	file: string,
+): void {
+	for (const map of recordings.flux_maps)
+		if (map.file === file)
+			outputs({
+				kind: "DIN",
+				file,
+				flux_map: Fluxmap.stop_flux(model, counter, map.flux),
+			});
+	recordings.flux_maps = recordings.flux_maps.filter(
+		(map) => map.file !== file,
+	);
+}
+
+export function end(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	recordings: t,
+): void {
+	for (const { file } of recordings.flux_maps) {
+		outputs({
+			kind: "Warning",
+			range: undefined,
+			message: `The flux map "${file}" was still being recorded when the run ended`,
+		});
+		end_flux_map(outputs, graph, recordings, file);
+	}
+}

@@ -1,0 +1,299 @@
+import { expect, test } from "vitest";
+import * as Models from "./models.ts";
+import { terminal } from "./terminal.ts";
+
+const models = {
+	"binding.duvov": Models.binding,
+	"catalyst.duvov": Models.catalyst,
+	"tokens.duvov": Models.tokens,
+	"counters.duvov": Models.counters,
+	"interventions.duvov": Models.interventions,
+};
+
+/** It asks for what no rule makes, and has much that a compiled model doesn't need. */
+const wordy = `%agent: A(x, c{=0/+=2})
+%agent: B(x)
+%token: atp
+%var: 'k' 0.5
+%obs: 'twice k' 2 * 'k'
+%plot: |B(x[1]), A(x[1], c{<=2})|
+%plot: |A(c{<=1})| + |atp|
+A(c{<=1/+=1}) | 0.5 atp @ 'k'
+%init: 5 A(), B()
+%init: 7.5 atp
+`;
+
+test("a run leaves a plot and tells how it went", async () => {
+	const { simulate, table, screen } = terminal(models);
+	expect(await simulate("binding.duvov -l 20 -p 0.5 -seed 7")).toBe(0);
+	const [header, ...rows] = table();
+	expect(header).toEqual(["time", "AB", "freeA"]);
+	expect(rows.map(([time]) => Number(time))).toEqual(
+		Array.from({ length: 41 }, (_, i) => i / 2),
+	);
+	expect(rows[0]).toEqual(["0", "0", "100"]);
+	for (const [, pairs, free] of rows)
+		expect(Number(pairs) + Number(free)).toBe(100);
+	expect(screen.errors).toBe("");
+	expect(screen.text).toMatch(
+		/The run reached its limit, time 20\. It had \d+ events, \d+ a second\. The seed was 7\. The plot is in data\.csv\.\n$/,
+	);
+});
+
+test.each([
+	["catalyst.duvov", "no rule can be applied any more. It had 150 events"],
+	["interventions.duvov", "An intervention stopped the run at time 18."],
+	["stopped.duvov", "An intervention stopped the run at time 0."],
+	[
+		"binding.duvov -u event -l 30.9 -i 3 -p 2.5",
+		"its limit of 30 events at time",
+	],
+])("%s: %s", async (line, outcome) => {
+	const { simulate, screen } = terminal({
+		...models,
+		"stopped.duvov": `${Models.binding} %mod: 'AB' = 0 do $STOP;`,
+	});
+	expect(await simulate(line)).toBe(0);
+	expect(screen.text).toContain(outcome);
+});
+
+test("null events are told with their causes", async () => {
+	const { simulate, screen } = terminal({
+		model: `%agent: A(x)
+			A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 1, 1
+			%init: 5 A()`,
+	});
+	await simulate("model -l 100");
+	expect(screen.text).toMatch(
+		/ and (\d+) null events: \1 times one agent was drawn twice\. The seed was \d+\.\n$/,
+	);
+});
+
+test("with the event as unit, a point comes every so many events", async () => {
+	const { simulate, table } = terminal({
+		model: "%agent: A(x{u p}) %plot: [E] A(x{u/p}) @ 1 %init: 100 A(x{u})",
+	});
+	await simulate("model -u event -l 10.9 -p 2.5");
+	expect(table().map(([, events]) => events)).toEqual([
+		"[E]",
+		"0",
+		"3",
+		"6",
+		"9",
+	]);
+});
+
+// Files
+
+test.each(Object.entries({ ...models, wordy }))(
+	"the inputs that a run of %s leaves repeat it",
+	async (_, model) => {
+		const { simulate, disk } = terminal({ model });
+		expect(await simulate("model -l 18 -mode batch -o first.csv")).toBe(0);
+		expect(await simulate("inputs.duvov -o second.csv")).toBe(0);
+		expect(disk.get("second.csv")).toBe(disk.get("first.csv"));
+	},
+);
+
+test("what the user does to a run is done again when it is repeated", async () => {
+	const answers = [
+		"$ADD 5 A(x[1]), B(x[1])",
+		"$NOTHING",
+		"$ADD 1 A(x[1]), A(x[1])",
+		"[T] > 3",
+		'$DEL 50 A(); $SNAPSHOT "now.json"',
+		"",
+		"quit",
+	];
+	const { simulate, disk, table, screen } = terminal(models, {
+		answers,
+		patience: 3,
+	});
+	const typed = "binding.duvov -mode interactive -l 9 -o typed.csv";
+	expect(await simulate(typed)).toBe(0);
+	expect(screen.errors).toContain("$NOTHING\n^^^^^^^^\nUnknown intervention");
+	expect(screen.errors).toContain("Creating new link type is forbidden");
+	expect(disk.has("now.json")).toBe(true);
+	expect(await simulate("inputs.duvov -l 9 -o again.csv")).toBe(0);
+	// The first point is written before anybody can type.
+	expect(table("again.csv").slice(2)).toEqual(table("typed.csv").slice(2));
+});
+
+test("a run that is interrupted leaves its files in order", async () => {
+	const { simulate, screen, table, disk } = terminal(models, { patience: 5 });
+	expect(await simulate("binding.duvov -trace t.json")).toBe(0);
+	expect(screen.text).toContain("The run was interrupted at time");
+	const rows = table();
+	expect(rows.length).toBeGreaterThan(1);
+	for (const row of rows) expect(row).toHaveLength(3);
+	expect(disk.get("t.json")?.endsWith("]}")).toBe(true);
+	expect(disk.get("inputs.duvov")).toMatch(/%mod: \[E\] = \d+ do \$STOP;\n$/);
+});
+
+test("a run that is interrupted before it begins does not begin", async () => {
+	const { simulate, screen, disk } = terminal(models, { patience: 1 });
+	expect(await simulate("binding.duvov")).toBe(0);
+	expect(screen.text).toContain("The run was interrupted at time 0. It had 0");
+	const { simulate: start } = terminal(models, { patience: 0 });
+	expect(await start("binding.duvov")).toBe(130);
+	expect(disk.get("data.csv")).toBe("time,AB,freeA\n0,0,100\n");
+});
+
+test("snapshots are files of their own, from which a run can start", async () => {
+	const { simulate, disk, table } = terminal(models);
+	await simulate("interventions.duvov -mode batch");
+	const snapshots = [...disk.keys()].filter((name) => name.startsWith("snap"));
+	expect(snapshots).toHaveLength(4);
+	expect(snapshots[0]).toBe("snap.duvov");
+	const line = `interventions.duvov -mode batch -mixture ${snapshots[3]} -l 16`;
+	expect(await simulate(line)).toBe(0);
+	expect(table()[1].slice(0, 1)).toEqual(["15"]);
+	expect(table()[1][2]).toBe("150");
+});
+
+test("nothing is overwritten unless the user says so", async () => {
+	const files = { ...models, "data.csv": "old", "inputs.duvov": "old" };
+	const line = "catalyst.duvov";
+	const silent = terminal(files);
+	expect(await silent.simulate(line)).toBe(2);
+	expect(silent.screen.errors).toContain("data.csv is there already");
+	const careful = terminal(files, { answers: ["yEs"] });
+	expect(await careful.simulate(line)).toBe(1);
+	expect(careful.disk.get("data.csv")).toBe("old");
+	const willing = terminal(files, { answers: ["Yes"] });
+	expect(await willing.simulate(line)).toBe(0);
+	expect(willing.disk.get("inputs.duvov")).not.toBe("old");
+	const elsewhere = terminal(files);
+	expect(await elsewhere.simulate(`${line} -o new.tsv`)).toBe(0);
+	expect(elsewhere.disk.get("new.tsv")).toMatch(/^time\t\|S\(x\{p\}\)\|\t/);
+	expect(elsewhere.disk.get("inputs.duvov")).toBe("old");
+	expect(elsewhere.disk.has("inputs~0.duvov")).toBe(true);
+});
+
+test("the changes of activities are written where the model wants them", async () => {
+	const { simulate, disk } = terminal({
+		model: `%agent: A(x{u p}) %def: "activities_file" "changes"
+			'flip' A(x{u/p}) @ 2 %init: 2 A(x{u})`,
+	});
+	await simulate("model");
+	expect(JSON.parse(disk.get("changes") ?? "")).toEqual({
+		rules: ["Interventions", "flip"],
+		changes: [[[1, 4, 2]], [[1, 2, 0]]],
+	});
+});
+
+test("a model that plots nothing leaves no plot", async () => {
+	const { simulate, disk } = terminal({ model: "%agent: A(x) %init: 1 A()" });
+	await simulate("model --no-log -d out");
+	expect([...disk.keys()]).toEqual(["model"]);
+});
+
+test("prints, species and flux maps go to the files that they name", async () => {
+	const { simulate, disk, screen } = terminal({
+		model: `${Models.catalyst}
+			%mod: [E] = 0 do $SPECIES_OF K(s[_]) [true] > "bound"; $DIN "flux.dot" [true];
+			%mod: alarm 1 do $PRINTF ("at " . [T]) > "log"; $PRINT "here"; repeat [T] < 3`,
+	});
+	await simulate("model -d out");
+	expect(disk.get("out/log")).toBe("at 0.\nat 1.\nat 2.\nat 3.\n");
+	expect(screen.text.match(/^here$/gm)).toHaveLength(4);
+	expect(disk.get("out/bound")).toMatch(
+		/^[\d.]+\t.*K\(s\[1\]\), .*S\(k\[1\], x/,
+	);
+	expect(disk.get("out/flux.dot")).toContain('"dock" -> "modify"');
+	expect(screen.errors).toContain('"flux.dot" was still being recorded');
+});
+
+// Packages
+
+test("a saved package runs like its model, with other values if they are given", async () => {
+	const { simulate, disk } = terminal(models);
+	const saved = "interventions.duvov -seed 3 -make-sim sim -mode batch";
+	expect(await simulate(`${saved} -o model.csv`)).toBe(0);
+	const loaded = "-load-sim sim -seed 3 -mode batch";
+	expect(await simulate(`${loaded} -o package.csv`)).toBe(0);
+	expect(disk.get("package.csv")).toBe(disk.get("model.csv"));
+	await simulate(`interventions.duvov -seed 3 -var on 5 -mode batch -o a.csv`);
+	await simulate(`${loaded} -var on 5 -o b.csv`);
+	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
+	expect(disk.get("b.csv")).not.toBe(disk.get("model.csv"));
+	// A single alarm doesn't go off before the run begins.
+	await simulate(`interventions.duvov -i 12 -seed 3 -mode batch -o a.csv`);
+	await simulate(`${loaded} -i 12 -o b.csv`);
+	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
+});
+
+test("a package makes model files superfluous, and has to be one", async () => {
+	const { simulate, screen } = terminal(models);
+	await simulate("catalyst.duvov -make-sim sim");
+	expect(await simulate("nothing -load-sim sim -mode batch")).toBe(0);
+	expect(screen.errors.match(/Warning/g)).toHaveLength(1);
+	expect(await simulate("-load-sim binding.duvov")).toBe(1);
+	expect(screen.errors).toContain("binding.duvov is no simulation package");
+});
+
+// Mistakes
+
+test.each([
+	["-limit 3", 2, "There is no option -limit"],
+	["-l", 2, "Option '-l' needs LIMIT"],
+	["-l soon", 2, '"soon" is not a valid value'],
+	["-var on", 2, "Option '-var' needs NAME and VALUE"],
+	["-u hour", 2, "Unrecognized unit: hour"],
+	["-e 7", 2, "Option '-e' has been replace by '-u event -l 7'"],
+	["-l 3 -i 5", 2, "can't begin at time 5 and end at time 3"],
+	["-sharing all", 2, "Unrecognized sharing level: all"],
+	["-var off 3", 3, 'no variable "off"'],
+	["-d binding.duvov", 1, "binding.duvov is a file"],
+	["missing", 2, "no missing"],
+])(
+	"with %s the program ends with status %i",
+	async (words, status, message) => {
+		const { simulate, screen } = terminal(models);
+		expect(await simulate(`interventions.duvov ${words}`)).toBe(status);
+		expect(screen.errors).toContain(message);
+	},
+);
+
+test("all files are read before the program ends, and the older syntax is known", async () => {
+	const { simulate, screen } = terminal({
+		older: "%agent: A(x~u~p)",
+		newer: "%agent: B(x{u p})",
+		wrong: "%agent: C(x{u~p})",
+	});
+	expect(await simulate("older newer wrong")).toBe(3);
+	expect(screen.errors.match(/^File "\w+"/gm)).toEqual([
+		'File "wrong"',
+		'File "older"',
+	]);
+	expect(screen.errors).toContain(
+		'older is in the older syntax, which needs "-',
+	);
+	expect(screen.errors).not.toContain("wrong is in");
+	expect(await simulate("older newer -syntax 3")).toBe(3);
+	expect(screen.errors).toContain("newer is in the newer syntax");
+});
+
+test.each([
+	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
+	["%init: 'n' A() %var: 'n' -2", 3, "can't begin with -2 copies"],
+	["%mod: do $ADD 1/0 A();", 3, "without end"],
+	[". -> A() @ 1/0", 0, "left out as long as its rate isn't finite"],
+])("%s does not keep the program busy for ever", async (line, status, text) => {
+	const model = `%agent: A(x{u p}) ${line}`;
+	const { simulate, screen } = terminal({ model });
+	expect(await simulate("model -l 1")).toBe(status);
+	expect(screen.errors).toContain(text);
+});
+
+test("an error that shows only in the run has its place", async () => {
+	const { simulate, screen } = terminal({
+		model: `%agent: A(x{u p}) %plot: [T]
+A(x{u/p}) @ 2 - [T]
+A(x{p/u}) @ 1 %init: 9 A()`,
+	});
+	expect(await simulate("model -p 1")).toBe(3);
+	expect(screen.errors).toContain(
+		'File "model", line 2, characters 12-19:\nA(x{u/p}) @ 2 - [T]\n            ^^^^^^^\n',
+	);
+});

@@ -1,0 +1,75 @@
+import * as Rorid from "../core/cli/rorid.ts";
+import type * as Run from "../core/cli/run.ts";
+import * as Failure from "../core/dataStructures/failure.ts";
+
+/** A user at a terminal who answers questions, and a directory with these files. */
+export function terminal(
+	files: { readonly [name: string]: string },
+	{
+		answers = [] as readonly string[],
+		patience = Number.POSITIVE_INFINITY,
+	} = {},
+) {
+	const disk = new Map(Object.entries(files));
+	const screen = { text: "", errors: "" };
+	const to_answer = [...answers];
+	let pauses = 0;
+	const read_file = (name: string): string => {
+		const text = disk.get(name);
+		if (text === undefined) throw new Failure.Failure(`no ${name}`);
+		return text;
+	};
+	const host: Run.terminal = {
+		read_file,
+		read_chunks: (name) => read_file(name).match(/[\s\S]{1,1000}/g) ?? [],
+		print: (text) => {
+			screen.text += text;
+		},
+		print_error: (text) => {
+			screen.errors += text;
+		},
+		kind_of: (name) => {
+			if (disk.has(name)) return "file";
+			const is_parent = [...disk.keys()].some((f) => f.startsWith(`${name}/`));
+			return is_parent ? "directory" : undefined;
+		},
+		make_directory: () => {},
+		create_file: (name, may_overwrite) => {
+			if (disk.has(name) && !may_overwrite) return undefined;
+			let text = "";
+			disk.set(name, text);
+			return {
+				write: (more) => {
+					text += more;
+				},
+				// What was never closed is lost.
+				close: () => {
+					disk.set(name, text);
+				},
+			};
+		},
+		read_line: () => to_answer.shift(),
+		pause: async () => ++pauses > patience,
+		show_progress: undefined,
+	};
+	/** Types the words after `npm run simulate --`. */
+	const simulate = async (line: string): Promise<number> => {
+		screen.text = "";
+		screen.errors = "";
+		pauses = 0;
+		try {
+			await Rorid.command(host, line.split(" "));
+			return 0;
+		} catch (error) {
+			if (error instanceof Failure.Exit) return error.status;
+			throw error;
+		}
+	};
+	/** The rows of a plot, the header first. */
+	const table = (name = "data.csv"): string[][] =>
+		read_file(name)
+			.trimEnd()
+			.split("\n")
+			.map((row) => row.split(","));
+	return { host, disk, screen, simulate, table };
+}
