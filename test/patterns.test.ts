@@ -52,7 +52,7 @@ test.each([
 	["A()", ["A(x)"], 1, 0],
 ])("%s has its hash and its weight", (text, agents, hash, weight) => {
 	const { pattern } = patterns_over(...agents).make(text);
-	expect(Pattern.coarse_hash(pattern)).toBe(hash);
+	expect(Pattern.coarse_hash(agents.length, pattern)).toBe(hash);
 	expect(Pattern.weight(pattern)).toBe(weight);
 });
 

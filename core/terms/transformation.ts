@@ -290,11 +290,11 @@ export function positive_transformations_of_ac(
 
 /** What makes the pattern out of nothing, agent by agent. */
 export function fully_specified_pattern_to_pos({
-	nodes_by_type,
+	types,
 	nodes,
 }: Pattern.cc): readonly concrete[] {
-	const agents = nodes_by_type
-		.flatMap((ids, type) => ids.map((id) => ({ id, type })))
+	const agents = [...types]
+		.map(([id, type]) => ({ id, type }))
 		.sort((a, b) => a.id - b.id);
 	const made = new Map<number, Agent.t>();
 	const inserted: concrete[] = [];
