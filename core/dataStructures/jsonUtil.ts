@@ -94,6 +94,22 @@ export function enumeration<T extends string>(
 	};
 }
 
+/** The same form, but whatever is wrong in it, the failure shows all of it. */
+export const refused_whole = <T>(
+	error_msg: string,
+	codec: codec<T>,
+): codec<T> => ({
+	to_json: codec.to_json,
+	of_json: (json) => {
+		try {
+			return codec.of_json(json);
+		} catch (error) {
+			if (error instanceof Json.Type_error) return refuse(error_msg, json);
+			throw error;
+		}
+	},
+});
+
 /** The same form for another type. */
 export const map = <A, B>(
 	codec: codec<A>,
@@ -130,6 +146,16 @@ export function list<T>(
 		},
 	};
 }
+
+/** The same for lists that are always written: null is none of them. */
+export const items = <T>(
+	codec: codec<T>,
+	error_msg: string = exn_msg_cant_import_from_json("list"),
+): codec<readonly T[]> => ({
+	to_json: (values) => values.map(codec.to_json),
+	of_json: (json) =>
+		Json.is_list(json) ? json.map(codec.of_json) : refuse(error_msg, json),
+});
 
 /** Names and values as the members of an object, in their order. */
 export function assoc<T>(

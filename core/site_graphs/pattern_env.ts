@@ -93,15 +93,9 @@ export const embeddings_to_fully_specified = (
 const incorrect = "Incorrect update domain";
 
 const number_or_nothing = (
-	message: string,
-): JsonUtil.codec<number | undefined> => ({
-	to_json: (value) => value ?? null,
-	of_json: (json) => {
-		if (json === null) return undefined;
-		if (typeof json === "number") return json;
-		throw new Json.Type_error(message, json);
-	},
-});
+	error_msg: string,
+): JsonUtil.codec<number | undefined> =>
+	JsonUtil.refused_whole(error_msg, JsonUtil.option(JsonUtil.int));
 
 const link: JsonUtil.codec<Pattern.link> = {
 	to_json: (link) => {
