@@ -280,7 +280,7 @@ test.each([
 	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
 	["%init: 'n' A() %var: 'n' -2", 3, "can't begin with -2 copies"],
 	["%mod: do $ADD 1/0 A();", 3, "without end"],
-	[". -> A() @ 1/0", 0, "left out as long as its rate isn't finite"],
+	[". -> A() @ 1/0", 0, "^^^\nWarning: This rule needs nothing"],
 ])("%s does not keep the program busy for ever", async (line, status, text) => {
 	const model = `%agent: A(x{u p}) ${line}`;
 	const { simulate, screen } = terminal({ model });

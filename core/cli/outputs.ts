@@ -7,6 +7,7 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import * as Tools from "../dataStructures/tools.ts";
+import * as Model_file from "../grammar/model_file.ts";
 import * as Parameter from "../parameters/parameter.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Data from "../simulation/data.ts";
@@ -207,7 +208,7 @@ export const sink =
 				return;
 			case "Warning":
 				host.print_error(
-					Data.print_warning(output.range, output.message) + Pp.line_break,
+					Model_file.print_warning(host, output.range, output.message),
 				);
 		}
 	};
