@@ -251,18 +251,20 @@ test("an alarm goes off at its time, whatever happens then", async () => {
 		range: { from: { line: 6 } },
 	});
 	// The next multiple after the start, and a limit that is still part of the run.
-	for (const [start, times] of [
-		[25, [30, 40]],
-		[30, [40]],
+	for (const [period, start, until, times] of [
+		[10, 25, 40, ["30.", "40."]],
+		[10, 30, 40, ["40."]],
+		[0.1, 0, 0.3, ["0.1", "0.2", "0.3"]],
+		[0.1, 0.3, 0.5, ["0.4", "0.5"]],
 	] as const) {
-		const later = await run(model("alarm 10"), { start, until: 40 });
+		const later = await run(model(`alarm ${period}`), { start, until });
 		expect(all(later, "Print")).toHaveLength(1);
 		const again = await run(
-			`${agents}%mod: alarm 10 [T] > ${start} do $PRINT ("" . [T]); repeat [true]`,
-			{ start, until: 40 },
+			`${agents}%mod: alarm ${period} [T] > ${start} do $PRINT ("" . [T]); repeat [true]`,
+			{ start, until },
 		);
 		expect(all(again, "Print").map((line) => line.file_line_text)).toEqual(
-			times.map((time) => `${time}.`),
+			times,
 		);
 	}
 });

@@ -75,9 +75,9 @@ export function empty(
 	interventions.forEach(({ alarm, condition, repeat }, intervention) => {
 		if (alarm !== undefined) {
 			const period = Number(alarm.value);
-			const multiple = 1 + Math.floor(counter.init_time / period);
-			const time = multiple * period;
-			insert({ time, multiple, intervention }, stopping_times);
+			// 0.3 / 0.1 is less than 3, and a run from there on would begin with an alarm.
+			const multiple = 1 + Math.floor(counter.init_time / period + 1e-9);
+			insert(alarm_at(multiple, period, intervention), stopping_times);
 			return;
 		}
 		for (const asked of [condition, repeat])
@@ -105,6 +105,17 @@ const horizon = (counter: Counter.t, alarms: readonly alarm[]): number =>
 		alarms.at(0)?.time ?? Number.POSITIVE_INFINITY,
 		counter.time + Counter.longest_step(counter),
 	);
+
+/** 3 * 0.1 is more than 0.3, and would come after a run that ends there. */
+const alarm_at = (
+	multiple: number,
+	period: number,
+	intervention: number,
+): alarm => ({
+	time: Number((multiple * period).toPrecision(15)),
+	multiple,
+	intervention,
+});
 
 /** Alarms at one time go off in the order of their interventions. */
 function insert(alarm: alarm, alarms: alarm[]): void {
@@ -300,13 +311,11 @@ function perturbate_with_backtrack(
 	const is_stopped = look_at(outputs, graph, state, intervention);
 	settle(graph, state);
 	const period = model.interventions[intervention].alarm;
-	if (period !== undefined && state.perturbations_alive[intervention]) {
-		const next = multiple + 1;
+	if (period !== undefined && state.perturbations_alive[intervention])
 		insert(
-			{ time: next * Number(period.value), multiple: next, intervention },
+			alarm_at(multiple + 1, Number(period.value), intervention),
 			state.stopping_times,
 		);
-	}
 	state.horizon = horizon(counter, state.stopping_times);
 	return is_stopped && ends(state, "Intervention");
 }
