@@ -149,6 +149,21 @@ test.each([
 	},
 );
 
+test("a run is the same however often its plot is written", async () => {
+	const model = await compiled(`${agents}%init: 5 A()\n%plot: |A(s{p})|
+		A(s{u/p}) @ 1 + [T]\n%mod: alarm 0.4 do $ADD 1 A();`);
+	const [often, rarely] = await Promise.all(
+		[1e-4, 1].map(async (time) => {
+			const run = await begin(model, { period: { kind: "DT", time } });
+			go_on(run);
+			return run;
+		}),
+	);
+	expect(lines(often).length).toBeGreaterThan(5000);
+	const { time } = rarely.graph.counter;
+	expect(often.graph.counter.time).toBeCloseTo(time, 10);
+});
+
 test("what came of all draws is counted and passes through JSON", async () => {
 	// Three agents cannot all be bound, and two can be drawn as one.
 	const { graph } = await run(

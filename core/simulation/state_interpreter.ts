@@ -41,6 +41,8 @@ export type t = {
 	readonly stopping_times: alarm[];
 	/** Up to this time nothing but events can happen. */
 	horizon: number;
+	/** Whether the plot is still on its way to an event that has been drawn. */
+	is_waiting: boolean;
 	/** By intervention: whether it may still fire. */
 	readonly perturbations_alive: boolean[];
 	/** By intervention: whether it has fired while the clock stood still. */
@@ -90,6 +92,7 @@ export function empty(
 	return {
 		stopping_times,
 		horizon: horizon(counter, stopping_times),
+		is_waiting: false,
 		perturbations_alive: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
 		force_test_perturbations: new Set(),
@@ -183,11 +186,14 @@ export function one_event(
 ): boolean {
 	const { counter, outdated } = graph;
 	Rule_interpreter.check_is_sound(graph);
-	// After a failure: it is the same again, unless its cause has been removed.
-	if (outdated.rules.length > 0)
-		Rule_interpreter.update_outdated_activities(graph);
-	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
-	Rule_interpreter.draw_time(graph);
+	if (state.is_waiting) state.is_waiting = false;
+	else {
+		// After a failure: it is the same again, unless its cause has been removed.
+		if (outdated.rules.length > 0)
+			Rule_interpreter.update_outdated_activities(graph);
+		if (!Counter.check_events(counter)) return ends(state, "Event_limit");
+		Rule_interpreter.draw_time(graph);
+	}
 	if (counter.next_time >= state.horizon) {
 		const end = reach_horizon(outputs, settings, graph, state);
 		if (end !== undefined) return end;
@@ -223,8 +229,8 @@ export function one_event(
 
 /**
  * What happens instead of an event that would come after the next alarm or the end
- * of the run, or after a long time: then the plot goes on for a while, and the event
- * is drawn anew. Nothing if the event takes place all the same.
+ * of the run, or after a long time: then the plot goes on for a while. Nothing if
+ * the event takes place all the same.
  */
 function reach_horizon(
 	outputs: Data.outputs,
@@ -242,6 +248,7 @@ function reach_horizon(
 		counter.time += longest;
 		Outdated.progress(graph.outdated);
 		state.horizon = horizon(counter, state.stopping_times);
+		state.is_waiting = true;
 		return false;
 	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
@@ -417,6 +424,7 @@ export function do_modifications(
 	state: t,
 	effects: readonly Interventions.modification[],
 ): boolean {
+	state.is_waiting = false;
 	const is_stopped =
 		effects.some((effect) =>
 			Effects.apply(
