@@ -10,6 +10,7 @@ const benchmarks: { readonly [name: string]: () => Promise<unknown> } = {
 	mixture: () => import("./mixture.ts"),
 	snapshot: () => import("./snapshot.ts"),
 	drawing: () => import("./drawing.ts"),
+	documents: () => import("./documents.ts"),
 };
 
 const [name = "simulator"] = process.argv.slice(2);

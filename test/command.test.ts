@@ -73,14 +73,11 @@ test("with the event as unit, a point comes every so many events", async () => {
 	const { simulate, table } = terminal({
 		model: "%agent: A(x{u p}) %plot: [E] A(x{u/p}) @ 1 %init: 100 A(x{u})",
 	});
-	await simulate("model -u event -l 10.9 -p 2.5");
-	expect(table().map(([, events]) => events)).toEqual([
-		"[E]",
-		"0",
-		"3",
-		"6",
-		"9",
-	]);
+	await simulate("model -u event -i 2 -l 10.9 -p 2.5");
+	const events = ["[E]", "2", "5", "8"];
+	expect(table().map(([, events]) => events)).toEqual(events);
+	await simulate("inputs.duvov -o again.csv");
+	expect(table("again.csv")).toEqual(table());
 });
 
 // Files
@@ -230,6 +227,9 @@ test("a saved package runs like its model, with other values if they are given",
 	await simulate(`${loaded} -var on 5 -o b.csv`);
 	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
 	expect(disk.get("b.csv")).not.toBe(disk.get("model.csv"));
+	await simulate("interventions.duvov -seed 3 -rescale 2 -mode batch -o a.csv");
+	await simulate(`${loaded} -rescale 2 -o b.csv`);
+	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
 	// A single alarm doesn't go off before the run begins.
 	await simulate(`interventions.duvov -i 12 -seed 3 -mode batch -o a.csv`);
 	await simulate(`${loaded} -i 12 -o b.csv`);
@@ -243,6 +243,8 @@ test("a package makes model files superfluous, and has to be one", async () => {
 	expect(screen.errors.match(/Warning/g)).toHaveLength(1);
 	expect(await simulate("-load-sim binding.duvov")).toBe(1);
 	expect(screen.errors).toContain("binding.duvov is no simulation package");
+	expect(await simulate("-load-sim nothing")).toBe(1);
+	expect(screen.errors).toBe("no nothing\n");
 });
 
 // Mistakes

@@ -164,6 +164,14 @@ test("a flux map tells what one event does to the other rules", async () => {
 	expect(fluxes).toEqual([0, 0, 0, 0, -1e6, 1e6, 0, 0, -1e6]);
 });
 
+test("a flux map holds what interventions do while it is recorded", async () => {
+	const text = `${agents}%init: 10 A()\n%var: 'k' 1\nA(s{u/p}) @ 'k'
+		%mod: [true] do $ADD 100 A(); $DIN "map" "absolute" [true];
+			$UPDATE 'k' 3; $ADD 1 A(); $DIN "map" [false]; $ADD 100 A();`;
+	const [{ flux_map }] = all(await run(text), "DIN");
+	expect([...flux_map.din_fluxs]).toEqual([0, 2 * 110 + 3, 0, 0]);
+});
+
 async function recorded(text: string, with_trace = false) {
 	const done = await run(text, { with_trace });
 	State_interpreter.end_of_simulation(
@@ -193,6 +201,23 @@ test("species and stories are followed from one intervention to another", async 
 	expect(count("InitialState")).toBe(10);
 	expect(count("RuleEvent")).toBe(traced.graph.counter.events);
 	expect(count("Observation")).toBeGreaterThan(0);
+});
+
+test("an observable that arises in several parts at once is observed once", async () => {
+	const traced = await run(
+		`%agent: A(s{u p})\n%agent: B(s{u p})\n%init: 2 A()\n%init: 2 B()
+		A(s{u/p}), B(s{u/p}) @ 1
+		%mod: [true] do $TRACK A(s{p}), B(s{p}) [true];`,
+		{ with_trace: true },
+	);
+	const seen = steps(traced).flatMap((step) =>
+		step.kind === "Observation"
+			? [`${step.name} ${step.info.story_event}`]
+			: [],
+	);
+	// The second event makes three new pairs of the four.
+	const pair = "A(s{p}), B(s{p})";
+	expect(seen).toEqual([1, 2, 2, 2].map((event) => `${pair} ${event}`));
 });
 
 test("an alarm goes off at its time, whatever happens then", async () => {

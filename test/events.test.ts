@@ -320,7 +320,10 @@ test("a pattern that says everything can be made out of nothing", () => {
 	const free = { link: { kind: "Free" as const }, state: -1 };
 	const made = Transformation.fully_specified_pattern_to_pos(
 		Pattern.create(
-			[[0], [1, 2]],
+			[
+				[0, [0]],
+				[1, [1, 2]],
+			],
 			new Map([
 				[2, [bound(2, 1), bound(2, 0)]],
 				[0, [bound(1, 0, 1), free]],

@@ -249,6 +249,11 @@ test.each<[string, number_expr, string]>([
 		binary("MULT", Alg_expr.int(50_000), Alg_expr.int(50_000)),
 		"2500000000.",
 	],
+	[
+		"the integer part of much",
+		unary("INT", Alg_expr.float(3e9)),
+		"3000000000.",
+	],
 	["a variable", binary("SUM", variable(2), two), "4"],
 	["a name for a variable", variable(5), "'v4'"],
 	["the branch taken", choice(always, variable(2), last), "2"],

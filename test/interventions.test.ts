@@ -92,15 +92,11 @@ test("every effect of an intervention passes through JSON", () => {
 
 test("a rule is written without what it does not have", () => {
 	const json = rule_codec.to_json(smallest) as Json.members;
-	expect(json.members.map(([name]) => name)).toEqual([
-		"rate",
-		"syntactic_rule",
-		"instantiations",
-	]);
+	expect(json.names).toEqual(["rate", "syntactic_rule", "instantiations"]);
 	expect(rule_codec.of_json(json)).toEqual(smallest);
-	expect(() => rule_codec.of_json(Json.object(json.members.slice(1)))).toThrow(
-		"Not a correct elementary rule",
-	);
+	expect(() =>
+		rule_codec.of_json(Json.object(Json.members(json).slice(1))),
+	).toThrow("Not a correct elementary rule");
 });
 
 test.each<[string, (members: readonly Json.member[]) => Json.member[]]>([
@@ -119,7 +115,7 @@ test.each<[string, (members: readonly Json.member[]) => Json.member[]]>([
 			]),
 	],
 ])("%s: %#", (message, change) => {
-	const { members } = codec.to_json(intervention) as Json.members;
+	const members = Json.members(codec.to_json(intervention) as Json.members);
 	expect(() => codec.of_json(Json.object(change(members)))).toThrow(message);
 });
 

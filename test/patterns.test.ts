@@ -52,7 +52,7 @@ test.each([
 	["A()", ["A(x)"], 1, 0],
 ])("%s has its hash and its weight", (text, agents, hash, weight) => {
 	const { pattern } = patterns_over(...agents).make(text);
-	expect(Pattern.coarse_hash(pattern)).toBe(hash);
+	expect(Pattern.coarse_hash(agents.length, pattern)).toBe(hash);
 	expect(Pattern.weight(pattern)).toBe(weight);
 });
 
@@ -379,11 +379,12 @@ test("only what was written is read as an environment", () => {
 	expect(Pattern_env.codec.of_json(json)).toEqual(env);
 
 	if (!Json.is_object(json)) throw new Error("an environment is an object");
+	const members = Json.members(json);
 	const with_member = (name: string, value: Json.t) =>
-		Json.object(json.members.map((m) => (m[0] === name ? [name, value] : m)));
+		Json.object(members.map((m) => (m[0] === name ? [name, value] : m)));
 	for (const [wrong, message] of [
-		[Json.object(json.members.slice(1)), "Incorrect update domain"],
-		[Json.object([...json.members, ["a", 1]]), "Incorrect update domain"],
+		[Json.object(members.slice(1)), "Incorrect update domain"],
+		[Json.object([...members, ["a", 1]]), "Incorrect update domain"],
 		[with_member("single_agents", ["A", null]), "Incorrect single agent"],
 	] as const)
 		expect(() => Pattern_env.codec.of_json(wrong)).toThrow(message);
@@ -391,11 +392,11 @@ test("only what was written is read as an environment", () => {
 	const codec = Pattern_env.transition_codec;
 	const written = codec.to_json(transition);
 	if (!Json.is_object(written)) throw new Error("a transition is an object");
-	const { members } = written;
-	expect(members.map(([name]) => name)).toEqual(["dst", "inj", "nav"]);
-	expect(codec.of_json(Json.object(members.toReversed()))).toEqual(transition);
+	expect(written.names).toEqual(["dst", "inj", "nav"]);
+	const backwards = Json.members(written).toReversed();
+	expect(codec.of_json(Json.object(backwards))).toEqual(transition);
 	expect(() =>
-		codec.of_json(Json.object([["dst", "1"], ...members.slice(1)])),
+		codec.of_json(Json.object([["dst", "1"], ...backwards.slice(0, 2)])),
 	).toThrow(Json.Type_error);
 });
 

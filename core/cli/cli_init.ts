@@ -218,11 +218,11 @@ export function get_compilation_from_pack(
 	const parsed = Configuration.parse(configurations);
 	const start = start_time(run, args, parsed.conf, overwrite_t0);
 	const model = starting_at(start, sim_package.model);
-	const { initial_value } = run;
+	const first_event = args.counts_events ? run.initial_value : undefined;
 	const end = limit(run, args, parsed.conf, start);
 	const counter = Counter.create({
 		init_t: start,
-		init_e: args.counts_events ? Math.trunc(initial_value ?? 0) : 0,
+		init_e: Math.trunc(first_event ?? parsed.conf.initial_event ?? 0),
 		max_time: end?.kind === "DT" ? end.time : undefined,
 		max_event: end?.kind === "DE" ? end.events : undefined,
 		plot_period: plot_period(run, args, parsed.conf, start, end),
@@ -379,19 +379,18 @@ function load_package(
 		tokens: model.tokens.finder,
 		variables: model.algs.finder,
 	});
+	const initial_state =
+		overwrite_init === undefined
+			? sim_package.initial_state
+			: Eval.compile_inits(warn, model, overwrite_init);
 	return {
-		sim_package:
-			overwrite_init === undefined
-				? sim_package
-				: {
-						...sim_package,
-						initial_state: Eval.compile_inits(
-							warn,
-							args.rescale,
-							model,
-							overwrite_init,
-						),
-					},
+		sim_package: {
+			...sim_package,
+			initial_state:
+				args.rescale === undefined
+					? initial_state
+					: Eval.rescaled(args.rescale, initial_state),
+		},
 		alg_overwrite: args.variables.map(([name, value]) => [
 			Model.num_of_alg(Loc.annot_with_dummy(name), model),
 			Loc.value(Alg_expr.const(value)),
@@ -404,13 +403,16 @@ function read_package({ host }: context, file: string): Sim_package.t {
 	try {
 		return JsonUtil.read_of_string(Sim_package.codec, host.read_file(file));
 	} catch (error) {
-		if (
-			!(error instanceof Json.Syntax_error || error instanceof Json.Type_error)
+		if (error instanceof Failure.Failure)
+			host.print_error(`${error.message}\n`);
+		else if (
+			error instanceof Json.Syntax_error ||
+			error instanceof Json.Type_error
 		)
-			throw error;
-		host.print_error(
-			`${file} is no simulation package of this program. ${error.message}\n`,
-		);
+			host.print_error(
+				`${file} is no simulation package of this program. ${error.message}\n`,
+			);
+		else throw error;
 		throw new Failure.Exit(1);
 	}
 }

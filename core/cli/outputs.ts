@@ -252,14 +252,13 @@ function open_plot(
 	files: Duvov_files.t,
 	{ file, legend }: plot_settings,
 ): Exclude<plot, { kind: "Waiting" }> {
-	const names = legend.map(Plot.title);
 	if (file.endsWith(".svg")) {
-		const columns = [Plot.time_label, ...names];
+		const columns = [Plot.time_label, ...legend.map(Plot.title)];
 		return { kind: "Picture", store: { file, legend: columns, points: [] } };
 	}
 	const is_tsv = file.endsWith(".tsv");
 	const channel = Duvov_files.open_out_file(files, file);
-	channel.write(Plot.print_plot_legend(is_tsv, names) + Pp.line_break);
+	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
 	return { kind: "Table", is_tsv, channel };
 }
 

@@ -10,15 +10,19 @@
 export type t =
 	null | boolean | string | number | real | members | readonly t[];
 
-export type member = readonly [name: string, value: t];
-
 export type real = { readonly kind: "real"; readonly value: number };
 
-/** An object. */
+/**
+ * An object: its names, and in the same order their values. Objects made alike
+ * share their names, which spares most of the memory of large documents.
+ */
 export type members = {
 	readonly kind: "object";
-	readonly members: readonly member[];
+	readonly names: readonly string[];
+	readonly values: readonly t[];
 };
+
+export type member = readonly [name: string, value: t];
 
 /** Large tables are mostly empty. */
 const zero: real = { kind: "real", value: 0 };
@@ -26,10 +30,20 @@ const zero: real = { kind: "real", value: 0 };
 export const real = (value: number): t =>
 	Object.is(value, 0) ? zero : { kind: "real", value };
 
-export const object = (members: readonly member[]): t => ({
+export const record = (names: readonly string[], values: readonly t[]): t => ({
 	kind: "object",
-	members,
+	names,
+	values,
 });
+
+export const object = (members: readonly member[]): t =>
+	record(
+		members.map(([name]) => name),
+		members.map(([, value]) => value),
+	);
+
+export const members = ({ names, values }: members): readonly member[] =>
+	names.map((name, i) => [name, values[i]]);
 
 export const is_list = (json: t): json is readonly t[] => Array.isArray(json);
 
@@ -46,10 +60,10 @@ export const is_real = (json: t): json is real =>
 	json.kind === "real";
 
 /** The value of the first member with this name, `undefined` without one. */
-export function member(json: members, name: string): t | undefined {
-	for (const [key, value] of json.members) if (key === name) return value;
-	return undefined;
-}
+export const member = (
+	{ names, values }: members,
+	name: string,
+): t | undefined => values[names.indexOf(name)];
 
 /** A value that is JSON, but not the JSON that was expected there. */
 export class Type_error extends Error {
@@ -77,46 +91,63 @@ const chunk_length = 1 << 16;
 
 export function write(sink: sink, json: t): void {
 	type open = {
-		readonly items: readonly t[] | readonly member[];
-		readonly is_object: boolean;
+		readonly names: readonly string[] | undefined;
+		readonly values: readonly t[];
 		next: number;
 	};
 	const stack: open[] = [];
+	const name_texts = new Map<string, string>();
 	let text = "";
 	let value: t = json;
 	for (;;) {
 		if (is_list(value)) {
 			text += "[";
-			stack.push({ items: value, is_object: false, next: 0 });
+			stack.push({ names: undefined, values: value, next: 0 });
 		} else if (is_object(value)) {
 			text += "{";
-			stack.push({ items: value.members, is_object: true, next: 0 });
+			stack.push({ names: value.names, values: value.values, next: 0 });
 		} else text += scalar_text(value);
 		for (;;) {
 			const top = stack[stack.length - 1];
 			if (top === undefined) {
-				sink(text);
+				sink(in_one_piece(text));
 				return;
 			}
-			if (top.next === top.items.length) {
-				text += top.is_object ? "}" : "]";
+			const { names, values, next } = top;
+			if (next === values.length) {
+				text += names === undefined ? "]" : "}";
 				stack.pop();
 				continue;
 			}
-			if (top.next > 0) text += ",";
-			const item = top.items[top.next++];
-			if (top.is_object) {
-				const [name, inner] = item as member;
-				text += `${JSON.stringify(name)}:`;
-				value = inner;
-			} else value = item as t;
+			if (next > 0) text += ",";
+			if (names !== undefined) text += name_text(names[next], name_texts);
+			value = values[next];
+			top.next++;
 			break;
 		}
 		if (text.length > chunk_length) {
-			sink(text);
+			sink(in_one_piece(text));
 			text = "";
 		}
 	}
+}
+
+/**
+ * A text put together from others is kept as a tree of them, many times as large,
+ * until somebody looks at its characters.
+ */
+function in_one_piece(text: string): string {
+	Number(text);
+	return text;
+}
+
+function name_text(name: string, known: Map<string, string>): string {
+	let text = known.get(name);
+	if (text === undefined) {
+		text = `${JSON.stringify(name)}:`;
+		known.set(name, text);
+	}
+	return text;
 }
 
 function scalar_text(value: null | boolean | string | number | real): string {
@@ -275,6 +306,26 @@ function unescaped(lexer: lexer, quoted: string): string {
 const number_form = /^-?(0|[1-9][0-9]*)(\.[0-9]+)?([eE][-+]?[0-9]+)?$/;
 
 function read_number(lexer: lexer): t {
+	// Most numbers are short integers that end before the chunk does.
+	const { text, position } = lexer;
+	let value = 0;
+	let end = position;
+	let code = text.charCodeAt(end);
+	for (; code >= 48 && code <= 57; code = text.charCodeAt(++end))
+		value = 10 * value + code - 48;
+	const length = end - position;
+	const is_short =
+		length === 1 ||
+		(length > 1 && length < 16 && text.charCodeAt(position) !== 48);
+	const is_integer = code !== 46 && code !== 101 && code !== 69;
+	if (is_short && is_integer && end < text.length) {
+		lexer.position = end;
+		return value;
+	}
+	return read_any_number(lexer);
+}
+
+function read_any_number(lexer: lexer): t {
 	for (;;) {
 		const { text, position } = lexer;
 		let end = position;
@@ -314,22 +365,30 @@ const words = [
 
 /** Reads one value and stops right behind it. */
 export function read(lexer: lexer): t {
-	type open = { readonly list: t[]; readonly members?: member[]; name: string };
+	/** Where the parts of a list or an object begin among those not yet put together. */
+	type open = { readonly value: number; readonly name: number | undefined };
 	const stack: open[] = [];
+	const values: t[] = [];
+	const names: string[] = [];
+	let values_end = 0;
+	let names_end = 0;
+	/** By depth: the names of the last object there. The next one is often alike. */
+	const last_names: (readonly string[])[] = [];
 	for (;;) {
 		const code = peek(lexer);
 		let value: t;
 		if (code === 91) {
 			lexer.position++;
 			if (!accept(lexer, "]")) {
-				stack.push({ list: [], name: "" });
+				stack.push({ value: values_end, name: undefined });
 				continue;
 			}
 			value = [];
 		} else if (code === 123) {
 			lexer.position++;
 			if (!accept(lexer, "}")) {
-				stack.push({ list: [], members: [], name: read_name(lexer) });
+				stack.push({ value: values_end, name: names_end });
+				names[names_end++] = read_name(lexer);
 				continue;
 			}
 			value = object([]);
@@ -340,23 +399,39 @@ export function read(lexer: lexer): t {
 		for (;;) {
 			const top = stack[stack.length - 1];
 			if (top === undefined) return value;
-			if (top.members === undefined) {
-				top.list.push(value);
-				if (accept(lexer, ",")) break;
-				expect(lexer, "]");
-				value = top.list;
-			} else {
-				top.members.push([top.name, value]);
-				if (accept(lexer, ",")) {
-					top.name = read_name(lexer);
-					break;
-				}
-				expect(lexer, "}");
-				value = object(top.members);
+			values[values_end++] = value;
+			if (accept(lexer, ",")) {
+				if (top.name !== undefined) names[names_end++] = read_name(lexer);
+				break;
 			}
 			stack.pop();
+			const parts = values.slice(top.value, values_end);
+			values_end = top.value;
+			if (top.name === undefined) {
+				expect(lexer, "]");
+				value = parts;
+				continue;
+			}
+			expect(lexer, "}");
+			const depth = stack.length;
+			if (!are_at(top.name, names, names_end, last_names[depth]))
+				last_names[depth] = names.slice(top.name, names_end);
+			names_end = top.name;
+			value = record(last_names[depth], parts);
 		}
 	}
+}
+
+function are_at(
+	from: number,
+	names: readonly string[],
+	end: number,
+	known: readonly string[] | undefined,
+): boolean {
+	if (known?.length !== end - from) return false;
+	for (let i = from; i < end; i++)
+		if (known[i - from] !== names[i]) return false;
+	return true;
 }
 
 function read_name(lexer: lexer): string {

@@ -94,6 +94,22 @@ export function enumeration<T extends string>(
 	};
 }
 
+/** The same form, but whatever is wrong in it, the failure shows all of it. */
+export const refused_whole = <T>(
+	error_msg: string,
+	codec: codec<T>,
+): codec<T> => ({
+	to_json: codec.to_json,
+	of_json: (json) => {
+		try {
+			return codec.of_json(json);
+		} catch (error) {
+			if (error instanceof Json.Type_error) return refuse(error_msg, json);
+			throw error;
+		}
+	},
+});
+
 /** The same form for another type. */
 export const map = <A, B>(
 	codec: codec<A>,
@@ -131,6 +147,16 @@ export function list<T>(
 	};
 }
 
+/** The same for lists that are always written: null is none of them. */
+export const items = <T>(
+	codec: codec<T>,
+	error_msg: string = exn_msg_cant_import_from_json("list"),
+): codec<readonly T[]> => ({
+	to_json: (values) => values.map(codec.to_json),
+	of_json: (json) =>
+		Json.is_list(json) ? json.map(codec.of_json) : refuse(error_msg, json),
+});
+
 /** Names and values as the members of an object, in their order. */
 export function assoc<T>(
 	codec: codec<T>,
@@ -138,12 +164,15 @@ export function assoc<T>(
 ): codec<readonly (readonly [string, T])[]> {
 	return {
 		to_json: (pairs) =>
-			Json.object(pairs.map(([name, value]) => [name, codec.to_json(value)])),
+			Json.record(
+				pairs.map(([name]) => name),
+				pairs.map(([, value]) => codec.to_json(value)),
+			),
 		of_json: (json) => {
 			if (json === null) return [];
 			if (!Json.is_object(json)) return refuse(error_msg, json);
 			return reading(error_msg, json, () =>
-				json.members.map(([name, value]) => [name, codec.of_json(value)]),
+				json.names.map((name, i) => [name, codec.of_json(json.values[i])]),
 			);
 		},
 	};
@@ -156,7 +185,7 @@ export const smart_assoc = (members: readonly Json.member[]): Json.t =>
 const is_empty = (json: Json.t): boolean =>
 	json === null ||
 	(Json.is_list(json) && json.length === 0) ||
-	(Json.is_object(json) && json.members.length === 0);
+	(Json.is_object(json) && json.names.length === 0);
 
 type fields<T> = { readonly [name in keyof T]-?: codec<T[name]> };
 
@@ -171,16 +200,15 @@ export function record<T extends object>(
 	labels: { readonly [name in keyof T]?: string } = {},
 ): codec<T> {
 	const names = Object.keys(fields) as (keyof T & string)[];
+	const written = names.map((name) => labels[name] ?? name);
 	return {
 		to_json: (value) =>
-			Json.object(
-				names.map((name) => [
-					labels[name] ?? name,
-					fields[name].to_json(value[name]),
-				]),
+			Json.record(
+				written,
+				names.map((name) => fields[name].to_json(value[name])),
 			),
 		of_json: (json) => {
-			if (!Json.is_object(json) || json.members.length !== names.length)
+			if (!Json.is_object(json) || json.names.length !== names.length)
 				return refuse(error_msg, json);
 			return reading(error_msg, json, () => {
 				const value: Partial<T> = {};
@@ -215,7 +243,7 @@ export function record_with_defaults<T extends object>(
 		of_json: (json) => {
 			if (!Json.is_object(json)) return refuse(error_msg, json);
 			const value = { ...defaults };
-			for (const [member, inner] of json.members) {
+			for (const [member, inner] of Json.members(json)) {
 				const name = names.find((one) => one === member);
 				if (name === undefined) return refuse(error_msg, json);
 				value[name] = fields[name].of_json(inner);

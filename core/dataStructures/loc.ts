@@ -127,7 +127,7 @@ export function compact(
 			const refuse = (): never => {
 				throw new Json.Type_error(invalid_location, json);
 			};
-			if (!Json.is_object(json) || json.members.length > 5) return refuse();
+			if (!Json.is_object(json) || json.names.length > 5) return refuse();
 			const int = (name: string): number => {
 				const value = Json.member(json, name);
 				return typeof value === "number" ? value : refuse();
@@ -158,10 +158,10 @@ export function annoted<T>(
 		},
 		of_json: (json) => {
 			const val = Json.is_object(json) ? Json.member(json, "val") : undefined;
-			if (!Json.is_object(json) || val === undefined || json.members.length > 2)
+			if (!Json.is_object(json) || val === undefined || json.names.length > 2)
 				throw new Json.Type_error(invalid_location, json);
 			const loc = Json.member(json, "loc");
-			if (json.members.length === 2 && loc === undefined)
+			if (json.names.length === 2 && loc === undefined)
 				throw new Json.Type_error(invalid_location, json);
 			return [
 				codec.of_json(val),

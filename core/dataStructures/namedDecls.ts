@@ -4,7 +4,6 @@
  */
 import * as ExceptionDefn from "./exceptionDefn.ts";
 import * as Failure from "./failure.ts";
-import * as Json from "./json.ts";
 import * as JsonUtil from "./jsonUtil.ts";
 import * as Loc from "./loc.ts";
 
@@ -77,18 +76,12 @@ export function codec<V>(value: JsonUtil.codec<V>): JsonUtil.codec<t<V>> {
 		"Not a correct element of named declarations",
 		{ name: JsonUtil.string, decl: value },
 	);
-	return {
-		to_json: ({ decls }) =>
-			decls.map(([name, decl]) => element.to_json({ name, decl })),
-		of_json: (json) => {
-			if (!Json.is_list(json))
-				throw new Json.Type_error("Not correct named declarations", json);
-			return create(
-				json.map((item) => {
-					const { name, decl } = element.of_json(item);
-					return [Loc.annot_with_dummy(name), decl];
-				}),
-			);
-		},
-	};
+	return JsonUtil.map(
+		JsonUtil.items(element, "Not correct named declarations"),
+		({ decls }) => decls.map(([name, decl]) => ({ name, decl })),
+		(elements) =>
+			create(
+				elements.map(({ name, decl }) => [Loc.annot_with_dummy(name), decl]),
+			),
+	);
 }

@@ -47,9 +47,7 @@ export function create(capacity: number): t {
 
 export function add(id: number, weight: number, tree: t): void {
 	if (!(weight >= 0))
-		throw new Invalid_argument(
-			`Negative value forbidden in Random_tree: ${weight}`,
-		);
+		throw new Invalid_argument("Negative value forbidden in Random_tree");
 	check_id(id, tree);
 	if (weight === Number.POSITIVE_INFINITY) {
 		IntCollection.add(id, tree.infinite);

@@ -108,7 +108,7 @@ export const message_codec: JsonUtil.codec<message> = {
 		if (!Json.is_object(json))
 			throw new Json.Type_error("Not a correct message", json);
 		let message: message = { severity: "error", text: "" };
-		for (const [name, value] of json.members)
+		for (const [name, value] of Json.members(json))
 			if (name === "severity")
 				message = { ...message, severity: severity_of_json(value) };
 			else if (name === "text")

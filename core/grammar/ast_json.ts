@@ -103,7 +103,7 @@ function compact_record<T extends object>(
 		of_json: (json) => {
 			if (
 				!Json.is_object(json) ||
-				json.members.some(([member]) => !known.has(member)) ||
+				json.names.some((member) => !known.has(member)) ||
 				(leading && Json.member(json, label(leading)) === undefined)
 			)
 				throw new Json.Type_error(error_msg, json);
@@ -131,7 +131,7 @@ export const counter_test: JsonUtil.codec<Ast.counter_test> = {
 		]);
 	},
 	of_json: (json) => {
-		if (Json.is_object(json) && json.members.length === 2) {
+		if (Json.is_object(json) && json.names.length === 2) {
 			const word = Json.member(json, "test");
 			const value = Json.member(json, "val");
 			if (word === "eq" && typeof value === "string")

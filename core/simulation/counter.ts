@@ -131,16 +131,11 @@ export const null_events = ({ stat }: t): number =>
 	stat.no_more_unary +
 	stat.clashing_instance;
 
-/** The limit of a run that is the same but for counting its events from 0. */
-export function limit({
-	max_time,
-	max_event,
-	init_event,
-}: t): period | undefined {
+export function limit({ max_time, max_event }: t): period | undefined {
 	if (max_time !== undefined) return { kind: "DT", time: max_time };
 	return max_event === undefined
 		? undefined
-		: { kind: "DE", events: max_event - init_event };
+		: { kind: "DE", events: max_event };
 }
 
 // Plot points

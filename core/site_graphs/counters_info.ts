@@ -192,7 +192,11 @@ export function codec(
 		counter_sig_default: JsonUtil.int,
 	});
 	return JsonUtil.map(
-		JsonUtil.list(JsonUtil.list(JsonUtil.option(refused_whole(counter)))),
+		JsonUtil.list(
+			JsonUtil.list(
+				JsonUtil.option(JsonUtil.refused_whole(not_conversion_info, counter)),
+			),
+		),
 		(counters) => counters,
 		(counters) => counters.map((sites) => [...sites]),
 	);
@@ -209,8 +213,8 @@ const origin = (
 				: ["from_clte_elimination", conversion_info.to_json(value.conversion)],
 		]),
 	of_json: (json) => {
-		if (Json.is_object(json) && json.members.length === 1) {
-			const [name, value] = json.members[0];
+		if (Json.is_object(json) && json.names.length === 1) {
+			const [[name, value]] = Json.members(json);
 			if (name === "from_original_ast" && value === null)
 				return { kind: "From_original_ast" };
 			if (name === "from_clte_elimination")
@@ -220,21 +224,5 @@ const origin = (
 				};
 		}
 		throw new Json.Type_error(not_conversion_info, json);
-	},
-});
-
-/** Whatever is wrong in a counter, the failure shows all of it. */
-const refused_whole = (
-	counter: JsonUtil.codec<counter_sig>,
-): JsonUtil.codec<counter_sig> => ({
-	to_json: counter.to_json,
-	of_json: (json) => {
-		try {
-			return counter.of_json(json);
-		} catch (error) {
-			if (error instanceof Json.Type_error)
-				throw new Json.Type_error(not_conversion_info, json);
-			throw error;
-		}
 	},
 });

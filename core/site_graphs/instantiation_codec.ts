@@ -75,7 +75,10 @@ function codecs<agent>(
 		BoundToSite: [5, { site, partner: site }],
 	});
 	const action = JsonUtil.variant<Instantiation.action<agent>>("Wrong action", {
-		CreateAgent: [0, { agent, sites: JsonUtil.list(created_site) }],
+		CreateAgent: [
+			0,
+			{ agent, sites: JsonUtil.items(created_site, invalid_created_site) },
+		],
 		SetState: [1, { site, state }],
 		LinkSites: [2, { site, partner: site }],
 		LinkWithFresh: [3, { site, partner: site }],
@@ -104,9 +107,9 @@ function codecs<agent>(
 			]
 		>(
 			incorrect_event,
-			JsonUtil.list(JsonUtil.list(test, incorrect_event), incorrect_event),
-			JsonUtil.list(action, incorrect_event),
-			JsonUtil.list(
+			JsonUtil.items(JsonUtil.items(test, incorrect_event), incorrect_event),
+			JsonUtil.items(action, incorrect_event),
+			JsonUtil.items(
 				JsonUtil.tuple<Instantiation.side_effect<agent>>(
 					incorrect_event,
 					site,
@@ -114,8 +117,8 @@ function codecs<agent>(
 				),
 				incorrect_event,
 			),
-			JsonUtil.list(site, incorrect_event),
-			JsonUtil.list(test, incorrect_event),
+			JsonUtil.items(site, incorrect_event),
+			JsonUtil.items(test, incorrect_event),
 		),
 		(event: Instantiation.event<agent>) =>
 			[

@@ -100,9 +100,9 @@ function values(
 ): readonly Json.t[] | undefined {
 	const is_so =
 		Json.is_object(json) &&
-		json.members.length === names.length &&
-		json.members.every(([name], i) => name === names[i]);
-	return is_so ? json.members.map(([, value]) => value) : undefined;
+		json.names.length === names.length &&
+		json.names.every((name, i) => name === names[i]);
+	return is_so ? json.values : undefined;
 }
 
 export const codec: JsonUtil.codec<t> = {

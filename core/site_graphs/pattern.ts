@@ -25,8 +25,8 @@ export type link =
 export type site = { readonly link: link; readonly state: number };
 
 export type cc = {
-	/** By agent type, in the order in which the nodes were made. */
-	readonly nodes_by_type: readonly (readonly number[])[];
+	/** Only the agent types that occur, in their order; nodes in that of their making. */
+	readonly nodes_by_type: by_type;
 	/** By node, then by site. */
 	readonly nodes: ReadonlyMap<number, readonly site[]>;
 	/** The agent type of every node. */
@@ -34,6 +34,8 @@ export type cc = {
 	/** A walk that reaches every node from the root. */
 	readonly reconstruction_nav: Navigation.t;
 };
+
+export type by_type = ReadonlyMap<number, readonly number[]>;
 
 /** How much patterns that have something in common are shared. */
 export type sharing_level =
@@ -53,14 +55,16 @@ export const free: link = { kind: "Free" };
 export const any_site: site = { link: unspecified, state: -1 };
 
 export function create(
-	nodes_by_type: cc["nodes_by_type"],
+	nodes_by_type: Iterable<readonly [type: number, nodes: readonly number[]]>,
 	nodes: cc["nodes"],
 ): cc {
+	const in_order = [...nodes_by_type]
+		.filter(([, of_type]) => of_type.length > 0)
+		.sort(([a], [b]) => a - b);
 	const types = new Map<number, number>();
-	nodes_by_type.forEach((of_type, type) => {
+	for (const [type, of_type] of in_order)
 		for (const node of of_type) types.set(node, type);
-	});
-	const content = { nodes_by_type, nodes, types };
+	const content = { nodes_by_type: new Map(in_order), nodes, types };
 	return { ...content, reconstruction_nav: navigation(content, false) };
 }
 
@@ -89,8 +93,8 @@ export function find_ty({ types }: cc, node: number): number {
 export function find_root({
 	nodes_by_type,
 }: Pick<cc, "nodes_by_type">): Agent.t | undefined {
-	const type = nodes_by_type.findIndex((nodes) => nodes.length > 0);
-	return type === -1 ? undefined : { id: nodes_by_type[type][0], type };
+	for (const [type, [id]] of nodes_by_type) return { id, type };
+	return undefined;
 }
 
 /** A node to which no bond leads from the root; nothing where all hang together. */
@@ -110,9 +114,8 @@ export function fold_by_type<Acc>(
 	start: Acc,
 ): Acc {
 	let acc = start;
-	nodes_by_type.forEach((of_type, type) => {
+	for (const [type, of_type] of nodes_by_type)
 		for (const node of of_type) acc = f(node, type, nodes.get(node) ?? [], acc);
-	});
 	return acc;
 }
 
@@ -126,7 +129,10 @@ export const is_first_end = (
 ): boolean => node < link.node || (node === link.node && site < link.site);
 
 /** Equal for equal patterns, and rarely for others. */
-export function coarse_hash({ nodes_by_type, nodes }: cc): number {
+export function coarse_hash(
+	agent_types: number,
+	{ nodes_by_type, nodes }: cc,
+): number {
 	let facts = 0;
 	for (const [node, sites] of nodes)
 		sites.forEach(({ link, state }, site) => {
@@ -142,10 +148,14 @@ export function coarse_hash({ nodes_by_type, nodes }: cc): number {
 				);
 			facts |= 0;
 		});
-	return nodes_by_type.reduceRight(
-		(hash, of_type) => (of_type.length + Math.imul(29, hash)) | 0,
-		facts,
-	);
+	let hash = facts;
+	let type = agent_types;
+	for (const [next, { length }] of [...nodes_by_type].reverse()) {
+		for (; type > next; type--) hash = Math.imul(29, hash);
+		hash = (hash + length) | 0;
+	}
+	for (; type > 0; type--) hash = Math.imul(29, hash);
+	return hash;
 }
 
 /** How many things the pattern says: states, free sites and bonds. */
@@ -186,18 +196,15 @@ const pair_key = (x: number, y: number): number => x * 0x4000000 + y;
 /** Every node of the one pattern with every node of its type of the other. */
 export function potential_pairing(
 	sigs: Signature.s,
-	a: cc["nodes_by_type"],
-	b: cc["nodes_by_type"],
+	a: by_type,
+	b: by_type,
 ): candidates {
-	if (a.length !== b.length)
-		throw new Failure.Invalid_argument(
-			"Pattern.potential_pairing: patterns over different signatures",
-		);
 	const keys: number[] = [];
-	a.forEach((nodes, type) => {
-		if (Signature.is_counter_agent(sigs, type)) return;
-		for (const x of nodes) for (const y of b[type]) keys.push(pair_key(x, y));
-	});
+	for (const [type, nodes] of a) {
+		if (Signature.is_counter_agent(sigs, type)) continue;
+		for (const x of nodes)
+			for (const y of b.get(type) ?? []) keys.push(pair_key(x, y));
+	}
 	return new Set(keys.sort((first, second) => first - second));
 }
 
@@ -268,9 +275,11 @@ export function are_compatible(
 
 /** The nodes of `b` under those of the same pattern `a`. */
 export function equal(a: cc, b: cc): Renaming.t | undefined {
+	for (const type of a.nodes_by_type.keys())
+		if (!b.nodes_by_type.has(type)) return undefined;
 	const rarest = Tools.array_min_equal_not_null(
-		a.nodes_by_type,
-		b.nodes_by_type,
+		[...a.nodes_by_type.values()],
+		[...b.nodes_by_type.values()],
 	);
 	if (rarest === undefined) return undefined;
 	const [[x], partners] = rarest;
@@ -284,7 +293,7 @@ export function equal(a: cc, b: cc): Renaming.t | undefined {
 
 /** All the ways to lay the pattern over itself. */
 export function automorphisms(a: cc): readonly Renaming.t[] {
-	const [, rarest] = a.nodes_by_type
+	const [, rarest] = [...a.nodes_by_type.values()]
 		.map((nodes) => [nodes.length, nodes] as const)
 		.reduce(Tools.min_pos_int_not_zero, [0, []]);
 	if (rarest.length === 0) return [Renaming.empty()];
@@ -314,7 +323,7 @@ export function matchings(
 export function embeddings(a: cc, b: cc): readonly Renaming.t[] {
 	const root = find_root(a);
 	if (root === undefined) return [Renaming.empty()];
-	return b.nodes_by_type[root.type].flatMap(
+	return (b.nodes_by_type.get(root.type) ?? []).flatMap(
 		(y) => are_compatible("within", root.id, a, y, b).renaming ?? [],
 	);
 }

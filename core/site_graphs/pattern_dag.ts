@@ -328,7 +328,9 @@ function connect(
 ): void {
 	const nav: Navigation.step[] = [];
 	const inj = Renaming.empty();
-	const used = part.content.nodes_by_type.map((nodes) => nodes.length);
+	const used = new Map<number, number>();
+	for (const [type, nodes] of part.content.nodes_by_type)
+		used.set(type, nodes.length);
 	const met: number[] = [];
 
 	const step = (node: number, site: number, arrow: Navigation.arrow): void => {
@@ -361,7 +363,9 @@ function connect(
 		sites_of(node).forEach(({ link }, site) => {
 			if (link.kind !== "Bound" || Renaming.mem(link.node, inj)) return;
 			const type = Pattern.find_ty(whole.content, link.node);
-			const id = id_by_type[type][used[type]++];
+			const place = used.get(type) ?? 0;
+			const id = id_by_type[type][place];
+			used.set(type, place + 1);
 			const port = { source: Navigation.fresh({ id, type }), site: link.site };
 			step(node, site, { kind: "ToNode", port });
 			const known = new Array<Pattern.site>(link.site + 1);

@@ -93,15 +93,9 @@ export const embeddings_to_fully_specified = (
 const incorrect = "Incorrect update domain";
 
 const number_or_nothing = (
-	message: string,
-): JsonUtil.codec<number | undefined> => ({
-	to_json: (value) => value ?? null,
-	of_json: (json) => {
-		if (json === null) return undefined;
-		if (typeof json === "number") return json;
-		throw new Json.Type_error(message, json);
-	},
-});
+	error_msg: string,
+): JsonUtil.codec<number | undefined> =>
+	JsonUtil.refused_whole(error_msg, JsonUtil.option(JsonUtil.int));
 
 const link: JsonUtil.codec<Pattern.link> = {
 	to_json: (link) => {
@@ -143,12 +137,17 @@ function of_content(
 	agent_types: number,
 	{ sorts, nodes }: content,
 ): Pattern.cc {
-	const nodes_by_type = Array.from({ length: agent_types }, (): number[] => []);
+	const nodes_by_type = new Map<number, number[]>();
 	const sites = new Map<number, readonly Pattern.site[]>();
 	sorts.forEach((type, id) => {
 		if (type === undefined) return;
-		Failure.element(nodes_by_type, type, incorrect).push(id);
-		sites.set(id, Failure.element(nodes, sites.size, incorrect));
+		const sites_of_node = nodes[sites.size];
+		if (!(type >= 0 && type < agent_types) || sites_of_node === undefined)
+			throw new Json.Type_error(incorrect, type);
+		sites.set(id, sites_of_node);
+		const of_type = nodes_by_type.get(type);
+		if (of_type === undefined) nodes_by_type.set(type, [id]);
+		else of_type.push(id);
 	});
 	return Pattern.create(nodes_by_type, sites);
 }

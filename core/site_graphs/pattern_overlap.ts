@@ -100,12 +100,12 @@ function renumber(
 	left: ReadonlyMap<number, sites>,
 ): Pattern.cc {
 	const moved = new Map<number, number>();
-	const kept = nodes_by_type.map((nodes) => {
+	const kept = [...nodes_by_type].map(([type, nodes]) => {
 		const of_type = nodes.filter((node) => left.has(node));
 		of_type.forEach((node, i) => {
 			moved.set(node, nodes[i]);
 		});
-		return nodes.slice(0, of_type.length);
+		return [type, nodes.slice(0, of_type.length)] as const;
 	});
 	const to = (node: number): number => moved.get(node) ?? node;
 	const nodes = new Map<number, sites>();
@@ -137,16 +137,17 @@ export function merge_compatible(
 ): Pattern.cc {
 	const place = new Map(Renaming.to_list(renaming).map(([x, y]) => [y, x]));
 	let next = next_node_id;
-	const nodes_by_type = a.nodes_by_type.map((of_a, type) => {
-		const all = [...of_a];
-		for (const node of b.nodes_by_type[type]) {
+	const nodes_by_type = new Map(a.nodes_by_type);
+	for (const [type, of_b] of b.nodes_by_type) {
+		const all = [...(a.nodes_by_type.get(type) ?? [])];
+		for (const node of of_b) {
 			if (place.has(node)) continue;
 			const id = id_by_type[type][all.length] ?? next++;
 			place.set(node, id);
 			all.push(id);
 		}
-		return all;
-	});
+		nodes_by_type.set(type, all);
+	}
 	const to = (node: number): number => {
 		const id = place.get(node);
 		Failure.assert(id !== undefined, `Node ${node} has no place in the union`);

@@ -45,7 +45,7 @@ export type t = {
 export type work = {
 	readonly pre_env: t;
 	/** By agent type: how many nodes it has. */
-	readonly used: number[];
+	readonly used: Map<number, number>;
 	readonly nodes: Map<number, Pattern.site[]>;
 	/** The latest node, until it is bound to something. */
 	pending: Agent.t | undefined;
@@ -61,11 +61,7 @@ export function empty(sigs: Signature.s, counters_info: Counters_info.t): t {
 		alike: new Map(),
 		in_use: false,
 	};
-	const nothing = Pattern.create(
-		sigs.agents.decls.map(() => []),
-		new Map(),
-	);
-	add_cc(pre_env, nothing, false);
+	add_cc(pre_env, Pattern.create([], new Map()), false);
 	return pre_env;
 }
 
@@ -100,7 +96,7 @@ export function begin_new(pre_env: t): work {
 	pre_env.in_use = true;
 	return {
 		pre_env,
-		used: pre_env.id_by_type.map(() => 0),
+		used: new Map(),
 		nodes: new Map(),
 		pending: undefined,
 	};
@@ -131,8 +127,10 @@ export function new_node(work: work, type: number): Agent.t {
 	check_dangling(work);
 	const { pre_env, used, nodes } = work;
 	const ids = Failure.element(pre_env.id_by_type, type, "new_node");
-	if (used[type] === ids.length) ids.push(pre_env.next_node_id++);
-	const node = { id: ids[used[type]++], type };
+	const place = used.get(type) ?? 0;
+	if (place === ids.length) ids.push(pre_env.next_node_id++);
+	used.set(type, place + 1);
+	const node = { id: ids[place], type };
 	if (nodes.size > 0) work.pending = node;
 	const arity = Signature.arity(pre_env.sigs, type);
 	nodes.set(node.id, new Array(arity).fill(Pattern.any_site));
@@ -199,8 +197,6 @@ export type finished = {
 export const finish_new = (work: work, origin?: Operator.rev_dep): finished =>
 	raw_finish_new(work, true, origin);
 
-const no_nodes: readonly number[] = [];
-
 /** A pattern that is not `toplevel` only helps to find others. */
 export function raw_finish_new(
 	work: work,
@@ -210,9 +206,10 @@ export function raw_finish_new(
 	check_dangling(work);
 	const { pre_env, used, nodes } = work;
 	const candidate = Pattern.create(
-		pre_env.id_by_type.map((ids, type) =>
-			used[type] === 0 ? no_nodes : ids.slice(0, used[type]),
-		),
+		[...used].map(([type, count]) => [
+			type,
+			pre_env.id_by_type[type].slice(0, count),
+		]),
 		nodes,
 	);
 	const apart = Pattern.unreachable(candidate);
@@ -230,7 +227,7 @@ export function add_cc(
 	origin?: Operator.rev_dep,
 ): finished {
 	const deps = origin === undefined ? DepSet.empty : [origin];
-	for (const entry of pre_env.alike.get(key(candidate)) ?? []) {
+	for (const entry of pre_env.alike.get(key(pre_env, candidate)) ?? []) {
 		const renaming = Pattern.equal(candidate, entry.content);
 		if (renaming === undefined) continue;
 		entry.deps = DepSet.union(entry.deps, deps);
@@ -246,24 +243,27 @@ export function add_cc(
 }
 
 function store(
-	{ patterns, alike }: t,
+	pre_env: t,
 	content: Pattern.cc,
 	roots: Pattern_env.roots | undefined,
 	deps: DepSet.t,
 	sons?: Pattern_env.transition[],
 ): entry {
+	const { patterns, alike } = pre_env;
 	const id = patterns.length;
 	const weight = Pattern.weight(content);
 	const entry = { id, content, weight, roots, deps, sons };
 	patterns.push(entry);
-	const others = alike.get(key(content));
-	if (others === undefined) alike.set(key(content), [entry]);
+	const own_key = key(pre_env, content);
+	const others = alike.get(own_key);
+	if (others === undefined) alike.set(own_key, [entry]);
 	else others.push(entry);
 	return entry;
 }
 
-const key = (pattern: Pattern.cc): number =>
-	Pattern.weight(pattern) * 2 ** 32 + (Pattern.coarse_hash(pattern) >>> 0);
+const key = ({ id_by_type }: t, pattern: Pattern.cc): number =>
+	Pattern.weight(pattern) * 2 ** 32 +
+	(Pattern.coarse_hash(id_by_type.length, pattern) >>> 0);
 
 function roots_of(pattern: Pattern.cc): Pattern_env.roots | undefined {
 	const root = Pattern.find_root(pattern);

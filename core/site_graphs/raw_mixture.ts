@@ -2,7 +2,6 @@
  * Agents as plain lists of sites: the agents that a rule creates, and initial
  * states. A bond is a number that stands on exactly two sites.
  */
-import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Pp from "../dataStructures/pp.ts";
@@ -102,21 +101,17 @@ export function counter_reader(
 
 // JSON
 
-const numbers = (
-	error_msg: string,
-): JsonUtil.codec<(number | undefined)[]> => ({
-	to_json: (values) => values.map((value) => value ?? null),
-	of_json: (json) => {
-		if (!Json.is_list(json)) throw new Json.Type_error(error_msg, json);
-		return json.map((value) => {
-			if (value !== null && typeof value !== "number")
-				throw new Json.Type_error(error_msg, value);
-			return value ?? undefined;
-		});
-	},
-});
+const numbers = (error_msg: string): JsonUtil.codec<(number | undefined)[]> =>
+	JsonUtil.map(
+		JsonUtil.items(
+			JsonUtil.refused_whole(error_msg, JsonUtil.option(JsonUtil.int)),
+			error_msg,
+		),
+		(values) => values,
+		(values) => [...values],
+	);
 
-export const codec: JsonUtil.codec<t> = JsonUtil.list(
+export const codec: JsonUtil.codec<t> = JsonUtil.items(
 	JsonUtil.record<agent>("Invalid raw_agent", {
 		type: JsonUtil.int,
 		sites: numbers("Invalid site link"),

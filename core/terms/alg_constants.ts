@@ -74,7 +74,7 @@ function simplified<mix>(
 			break;
 		case "Unary":
 			if (first.kind === "Const")
-				return number(Nbr.of_un_alg_op(node.op)(first.value));
+				return number(compute_unary(node.op, first.value));
 			break;
 		case "Token_derivative":
 		case "Pattern_derivative":
@@ -118,6 +118,7 @@ const may_overflow: ReadonlySet<Operator.bin_alg_op> = new Set([
 	"SUM",
 	"MINUS",
 	"MULT",
+	"DIV",
 ]);
 
 /** As in a run, an integer too large for its kind goes on as a real. */
@@ -129,6 +130,14 @@ export function compute(op: Operator.bin_alg_op, x: Nbr.t, y: Nbr.t): Nbr.t {
 	// Wrapping around is off by 2^32 at least, rounding by far less.
 	const is_close = Math.abs(Number(value.value) - Number(real.value)) < 2 ** 31;
 	return is_close ? value : real;
+}
+
+export function compute_unary(op: Operator.un_alg_op, x: Nbr.t): Nbr.t {
+	if (op === "UMINUS" && x.kind !== "F") return compute("MINUS", Nbr.zero, x);
+	const value = Nbr.of_un_alg_op(op)(x);
+	if (op !== "INT" || x.kind !== "F") return value;
+	const whole = Math.trunc(x.value);
+	return value.value === whole ? value : Nbr.F(whole);
 }
 
 function limit<mix>(

@@ -64,7 +64,7 @@ function binary(op: Operator.bin_alg_op, left: expr, right: expr): expr {
 function unary(op: Operator.un_alg_op, operand: expr): expr {
 	const [inner] = operand;
 	if (inner.kind === "Const")
-		return Alg_expr.const(Nbr.of_un_alg_op(op)(inner.value));
+		return Alg_expr.const(Alg_constants.compute_unary(op, inner.value));
 	if (op === "UMINUS" && inner.kind === "Unary" && inner.op === op)
 		return inner.operand;
 	return Loc.annot_with_dummy({ kind: "Unary", op, operand });

@@ -424,7 +424,7 @@ export function rule_codec(
 		of_json: (json) =>
 			codec.of_json(
 				Json.is_object(json) && Json.member(json, "unary_rate") === undefined
-					? Json.object([...json.members, ["unary_rate", null]])
+					? Json.object([...Json.members(json), ["unary_rate", null]])
 					: json,
 			),
 	};

@@ -157,7 +157,7 @@ export function print_expr_codec(
 				: Json.object([[expression, expr.to_json(piece.expr)]]),
 		of_json: (json) => {
 			const inner =
-				Json.is_object(json) && json.members.length === 1
+				Json.is_object(json) && json.names.length === 1
 					? Json.member(json, expression)
 					: undefined;
 			try {
@@ -204,7 +204,9 @@ export function rule_codec(
 	return {
 		to_json: (rule) => {
 			const json = whole.to_json(rule);
-			return Json.is_object(json) ? JsonUtil.smart_assoc(json.members) : json;
+			return Json.is_object(json)
+				? JsonUtil.smart_assoc(Json.members(json))
+				: json;
 		},
 		of_json: (json) => {
 			if (!Json.is_object(json)) return whole.of_json(json);
@@ -213,7 +215,7 @@ export function rule_codec(
 			);
 			return whole.of_json(
 				Json.object([
-					...json.members,
+					...Json.members(json),
 					...left_out.map((name): Json.member => [name, null]),
 				]),
 			);

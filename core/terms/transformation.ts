@@ -159,8 +159,8 @@ export const codec: JsonUtil.codec<t<Matching_agent.t>> = {
 		const refuse = (): never => {
 			throw new Json.Type_error("Incorrect transformation", json);
 		};
-		if (!Json.is_object(json) || json.members.length !== 1) return refuse();
-		const [[kind, value]] = json.members;
+		if (!Json.is_object(json) || json.names.length !== 1) return refuse();
+		const [[kind, value]] = Json.members(json);
 		if (kind === "Agent")
 			return { kind, agent: Matching_agent.codec.of_json(value) };
 		if (!is_listed(kind) || !Json.is_list(value)) return refuse();
@@ -290,11 +290,11 @@ export function positive_transformations_of_ac(
 
 /** What makes the pattern out of nothing, agent by agent. */
 export function fully_specified_pattern_to_pos({
-	nodes_by_type,
+	types,
 	nodes,
 }: Pattern.cc): readonly concrete[] {
-	const agents = nodes_by_type
-		.flatMap((ids, type) => ids.map((id) => ({ id, type })))
+	const agents = [...types]
+		.map(([id, type]) => ({ id, type }))
 		.sort((a, b) => a.id - b.id);
 	const made = new Map<number, Agent.t>();
 	const inserted: concrete[] = [];
