@@ -148,6 +148,19 @@ test("snapshots are files of their own, from which a run can start", async () =>
 	expect(table()[1][2]).toBe("150");
 });
 
+test("a model in the older syntax can start from its snapshots too", async () => {
+	const { simulate, table } = terminal({
+		model: `%agent: A(x~u~p)
+%plot: |A(x~p)|
+%init: 7 A(x~p)
+%mod: alarm 2 do $SNAPSHOT "snap"`,
+	});
+	expect(await simulate("model -syntax 3 -l 2")).toBe(0);
+	const again = "model -syntax 3 -l 3 -mixture snap.duvov -mode batch";
+	expect(await simulate(again)).toBe(0);
+	expect(table()[1]).toEqual(["2", "7"]);
+});
+
 test("nothing is overwritten unless the user says so", async () => {
 	const files = { ...models, "data.csv": "old", "inputs.duvov": "old" };
 	const line = "catalyst.duvov";

@@ -108,9 +108,12 @@ function initial_mixture(
 ): Pick<preprocessed_ast, "overwrite_init" | "overwrite_t0"> {
 	if (initial_mixture === undefined)
 		return { overwrite_init: undefined, overwrite_t0: undefined };
+	// Snapshots are in the newer syntax, whatever the model is in.
+	const text = context.host.read_file(initial_mixture);
+	const is_newer = Parser4.model(text, initial_mixture).errors.length === 0;
 	const { init, configurations } = get_ast_from_list_of_files(
 		context,
-		scope.syntax_version,
+		is_newer ? "V4" : scope.syntax_version,
 		[initial_mixture],
 	);
 	return {

@@ -24,7 +24,11 @@ export type members = {
 
 export type member = readonly [name: string, value: t];
 
-export const real = (value: number): t => ({ kind: "real", value });
+/** Large tables are mostly empty. */
+const zero: real = { kind: "real", value: 0 };
+
+export const real = (value: number): t =>
+	Object.is(value, 0) ? zero : { kind: "real", value };
 
 export const record = (names: readonly string[], values: readonly t[]): t => ({
 	kind: "object",
@@ -163,7 +167,11 @@ export function real_text(value: number): string {
 
 export function to_string(json: t): string {
 	const chunks: string[] = [];
-	write((text) => chunks.push(text), json);
+	write((text) => {
+		// Asked for a character, the engine lets go of the pieces of the text.
+		text.charCodeAt(0);
+		chunks.push(text);
+	}, json);
 	return chunks.join("");
 }
 
