@@ -13,6 +13,7 @@ import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
+import * as Bonds from "./bonds.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
 import * as Inverted_counters from "./inverted_counters.ts";
 import * as Rule_agents from "./rule_agents.ts";
@@ -288,9 +289,11 @@ function intervention_of_ast(
 
 // Initial states
 
+/** `known` are the bonds of a compiled model, if the statements are not its own. */
 export const init_of_ast = (
 	scope: Scope.t,
 	init: readonly Ast.init_statement[],
+	known?: Contact_map.t,
 ): readonly init_statement[] =>
 	init.map(({ quantity, content }) => {
 		const translated: init_statement["content"] =
@@ -311,6 +314,8 @@ export const init_of_ast = (
 							),
 						),
 					};
+		if (known && scope.contact_map && content.kind === "INIT_MIX")
+			Bonds.refuse_new_links(known, scope.contact_map, content.mixture[1]);
 		return {
 			quantity: Expression_compiler.alg_expr_of_ast(scope, quantity),
 			content: translated,
