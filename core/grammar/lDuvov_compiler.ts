@@ -18,7 +18,7 @@ import * as Expression_compiler from "./expression_compiler.ts";
 import * as Inverted_counters from "./inverted_counters.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import * as Rule_compiler from "./rule_compiler.ts";
-import type * as Scope from "./scope.ts";
+import * as Scope from "./scope.ts";
 import * as Signature_of_ast from "./signature_of_ast.ts";
 
 export { bool_expr_of_ast } from "./expression_compiler.ts";
@@ -82,7 +82,7 @@ export function compil_of_ast(
 	compil: Ast.parsing_compil,
 	debug?: (text: string) => void,
 ): compiled {
-	const reading = { warn, syntax_version };
+	const reading = { warn: Scope.once(warn), syntax_version };
 	const variables = overwrite(overwrites, compil.variables);
 	const rules = compil.rules
 		.flatMap((rule) =>
