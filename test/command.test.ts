@@ -247,6 +247,22 @@ test("a package makes model files superfluous, and has to be one", async () => {
 	expect(screen.errors).toBe("no nothing\n");
 });
 
+test("a package starts from another mixture, but learns no new bonds", async () => {
+	const { simulate, screen, table } = terminal({
+		...models,
+		"known.duvov": "%init: 7 A(x[1]), B(x[1])",
+		"unknown.duvov": "%init: 1 A()\n%init: 7 A(x[1]), A(x[1])",
+	});
+	await simulate("binding.duvov -make-sim sim -l 1 -mode batch");
+	const loaded = "-load-sim sim -l 1 -mode batch -mixture";
+	expect(await simulate(`${loaded} known.duvov`)).toBe(0);
+	expect(table()[1]).toEqual(["0", "7", "0"]);
+	expect(await simulate(`${loaded} unknown.duvov`)).toBe(3);
+	expect(screen.errors).toMatch(
+		/line 2, .*\n.*\n.*\nCreating new link type is forbidden/,
+	);
+});
+
 // Mistakes
 
 test.each([

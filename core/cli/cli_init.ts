@@ -19,6 +19,7 @@ import * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
 import * as Plot from "../simulation/plot.ts";
+import type * as Contact_map from "../site_graphs/contact_map.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -100,11 +101,15 @@ export function preprocess_ast(
 	};
 }
 
-/** Of the file that gives the initial state, only that and its time are used. */
+/**
+ * Of the file that gives the initial state, only that and its time are used. A model
+ * that is compiled already has no other bonds than those `known`.
+ */
 function initial_mixture(
 	context: context,
 	{ initial_mixture }: Rorid_args.t,
 	scope: Scope.t,
+	known?: Contact_map.t,
 ): Pick<preprocessed_ast, "overwrite_init" | "overwrite_t0"> {
 	if (initial_mixture === undefined)
 		return { overwrite_init: undefined, overwrite_t0: undefined };
@@ -117,7 +122,7 @@ function initial_mixture(
 		[initial_mixture],
 	);
 	return {
-		overwrite_init: LDuvov_compiler.init_of_ast(scope, init),
+		overwrite_init: LDuvov_compiler.init_of_ast(scope, init, known),
 		overwrite_t0: Configuration.parse(configurations).conf.initial_time,
 	};
 }
@@ -381,15 +386,21 @@ function load_package(
 	const sim_package = read_package(context, file);
 	const { model } = sim_package;
 	const warn = warning(context);
-	const { overwrite_init, overwrite_t0 } = initial_mixture(context, args, {
+	const scope: Scope.t = {
 		warn,
 		syntax_version: run.syntax_version,
 		signatures: model.domain.signatures,
 		counters_info: model.counters_info,
-		contact_map: model.contact_map,
+		contact_map: model.contact_map.map((sites) => [...sites]),
 		tokens: model.tokens.finder,
 		variables: model.algs.finder,
-	});
+	};
+	const { overwrite_init, overwrite_t0 } = initial_mixture(
+		context,
+		args,
+		scope,
+		model.contact_map,
+	);
 	const initial_state =
 		overwrite_init === undefined
 			? sim_package.initial_state
