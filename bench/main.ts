@@ -1,11 +1,12 @@
 /**
- * `npm run bench` shows how fast the simulator is, `npm run bench -- mixture` and so
- * on how fast one of its parts is.
+ * `npm run bench` shows how fast the simulator is, `npm run bench -- patterns` and
+ * so on how fast one of its parts is.
  */
 import process from "node:process";
 
 const benchmarks: { readonly [name: string]: () => Promise<unknown> } = {
 	simulator: () => import("./simulator.ts"),
+	patterns: () => import("./patterns.ts"),
 	mixture: () => import("./mixture.ts"),
 	snapshot: () => import("./snapshot.ts"),
 	drawing: () => import("./drawing.ts"),

@@ -2,8 +2,6 @@
  * How long it takes to make patterns ready for a run, and then to find those that a
  * changed site has a part in. The patterns test some of five sites of one agent, so
  * that every change concerns many of them.
- *
- *     npx vite build --config bench/vite.config.ts && node build/bench/patterns.js
  */
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";

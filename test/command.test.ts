@@ -73,14 +73,11 @@ test("with the event as unit, a point comes every so many events", async () => {
 	const { simulate, table } = terminal({
 		model: "%agent: A(x{u p}) %plot: [E] A(x{u/p}) @ 1 %init: 100 A(x{u})",
 	});
-	await simulate("model -u event -l 10.9 -p 2.5");
-	expect(table().map(([, events]) => events)).toEqual([
-		"[E]",
-		"0",
-		"3",
-		"6",
-		"9",
-	]);
+	await simulate("model -u event -i 2 -l 10.9 -p 2.5");
+	const events = ["[E]", "2", "5", "8"];
+	expect(table().map(([, events]) => events)).toEqual(events);
+	await simulate("inputs.duvov -o again.csv");
+	expect(table("again.csv")).toEqual(table());
 });
 
 // Files
@@ -217,6 +214,9 @@ test("a saved package runs like its model, with other values if they are given",
 	await simulate(`${loaded} -var on 5 -o b.csv`);
 	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
 	expect(disk.get("b.csv")).not.toBe(disk.get("model.csv"));
+	await simulate("interventions.duvov -seed 3 -rescale 2 -mode batch -o a.csv");
+	await simulate(`${loaded} -rescale 2 -o b.csv`);
+	expect(disk.get("b.csv")).toBe(disk.get("a.csv"));
 	// A single alarm doesn't go off before the run begins.
 	await simulate(`interventions.duvov -i 12 -seed 3 -mode batch -o a.csv`);
 	await simulate(`${loaded} -i 12 -o b.csv`);
@@ -230,6 +230,8 @@ test("a package makes model files superfluous, and has to be one", async () => {
 	expect(screen.errors.match(/Warning/g)).toHaveLength(1);
 	expect(await simulate("-load-sim binding.duvov")).toBe(1);
 	expect(screen.errors).toContain("binding.duvov is no simulation package");
+	expect(await simulate("-load-sim nothing")).toBe(1);
+	expect(screen.errors).toBe("no nothing\n");
 });
 
 // Mistakes
@@ -242,6 +244,7 @@ test.each([
 	["-u hour", 2, "Unrecognized unit: hour"],
 	["-e 7", 2, "Option '-e' has been replace by '-u event -l 7'"],
 	["-l 3 -i 5", 2, "can't begin at time 5 and end at time 3"],
+	["-l 3 -i 5 -u event", 2, "can't begin at event 5 and end at event 3"],
 	["-sharing all", 2, "Unrecognized sharing level: all"],
 	["-var off 3", 3, 'no variable "off"'],
 	["-d binding.duvov", 1, "binding.duvov is a file"],
@@ -278,7 +281,7 @@ test.each([
 	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
 	["%init: 'n' A() %var: 'n' -2", 3, "can't begin with -2 copies"],
 	["%mod: do $ADD 1/0 A();", 3, "without end"],
-	[". -> A() @ 1/0", 0, "left out as long as its rate isn't finite"],
+	[". -> A() @ 1/0", 0, "^^^\nWarning: This rule needs nothing"],
 ])("%s does not keep the program busy for ever", async (line, status, text) => {
 	const model = `%agent: A(x{u p}) ${line}`;
 	const { simulate, screen } = terminal({ model });

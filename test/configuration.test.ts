@@ -44,6 +44,7 @@ test.each<Partial<Configuration.t>>([
 	{
 		plot_period: { kind: "DE", events: 12 },
 		limit: { kind: "DT", time: 0.5 },
+		initial_event: 3,
 	},
 ])(
 	"the configuration %j is printed as statements that read back",

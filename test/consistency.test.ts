@@ -43,6 +43,17 @@ const models = {
 		M(s{p}, a[.]), M(s{u}) -> M(s{u}, a[.]), M(s{u}) @ 0.01 {1 : 1}
 		M(s{p})- @ 0.05
 		M()+ @ 1`,
+	"distances follow variables, tokens and the clock": `
+		%agent: M(a, b, s{u p})
+		%token: t
+		%var: 'far' 1 + |M(s{p})| / 10
+		%init: 40 M()
+		M(a[.]), M(b[.]) -> M(a[1]), M(b[1]) @ 0.2
+		M(a[1/.]), M(b[1/.]) @ 1
+		M(s{u/p}), M(s{u}) @ 0.01 {1 : 'far'}
+		M(s{p/u}), M(s{p}) | 0.1 t @ 0.01 {1 : 1 + |t|}
+		| 0.2 t @ 2
+		M(s{u/p}), M(s{p}) @ 0.01 {1 : 1 + [int] [T] [mod] 4}`,
 	"rates follow variables and tokens": `
 		%agent: A(x{u p})
 		%token: t

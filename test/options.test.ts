@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import * as Rorid_args from "../core/cli/rorid_args.ts";
+import * as Run_cli_args from "../core/cli/run_cli_args.ts";
 import * as Superarg from "../core/cli/superarg.ts";
 import * as SuperargTk from "../core/cli/superargTk.ts";
 import * as Version from "../core/cli/version.ts";
@@ -82,6 +84,34 @@ test.each([
 	[["--no-best", "--bad"], [["fast", true]], ["--bad"]],
 ])("the words %j are followed in their order", (words, done, files) => {
 	expect(parse(...words)).toEqual({ done, files });
+});
+
+test("what an option of the simulator sets, its negated key takes back", () => {
+	const run = Run_cli_args.defaults();
+	const args = Rorid_args.defaults();
+	const options = [
+		...Run_cli_args.options(run),
+		...Rorid_args.options(args),
+	].filter(({ key, level }) => level !== "Hidden" && /^-\w/.test(key));
+	const words = { UNIT: "event", LEVEL: "max", MODE: "batch" };
+	const given = options.flatMap(({ key, kind }) => [
+		key,
+		...(kind.kind === "Values" ? kind.names : []).map(
+			(name) => words[name as keyof typeof words] ?? "3",
+		),
+	]);
+	const { host } = terminal({});
+	expect(Superarg.parse(host, "", options, given)).toEqual([]);
+	expect([run.batch, args.seed, args.sharing]).toEqual([
+		true,
+		3,
+		"Max_sharing",
+	]);
+	const negated = options.map(({ key }) => Superarg.nokey(key));
+	expect(Superarg.parse(host, "", options, negated)).toEqual([]);
+	expect(run).toEqual(Run_cli_args.defaults());
+	// Without a name for the file there is none.
+	expect(args).toEqual({ ...Rorid_args.defaults(), log_file: undefined });
 });
 
 test("the help shows what its reader can use, and fits on a screen", async () => {

@@ -24,7 +24,7 @@ test("a plot is a table with one header, the oldest point first", () => {
 	expect(Plot.export_plot(true, three_points())).toMatch(
 		/^time\t\|A\(x\), B\(x\)\|\t"the ""free"" ones"\n0\t40\t/,
 	);
-	const empty: Plot.t = { plot_legend: ["n"], plot_series: [] };
+	const empty: Plot.t = { plot_legend: ["'n'"], plot_series: [] };
 	expect(Plot.export_plot(false, empty)).toBe("time,n\n");
 });
 

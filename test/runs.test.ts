@@ -58,6 +58,16 @@ test("a counter goes up to its end", async () => {
 	).toEqual([[20, "M(c{=3}, x{p}[.])"]]);
 });
 
+test("a counter at a hundred thousand runs like any other", async () => {
+	const far = await run(`%agent: M(c{=0/+=100000})
+		M(c{+=1}) @ 1
+		%mod: [E] = 2 do $SNAPSHOT;
+		%init: 1 M(c{=99998})`);
+	const [{ snapshot }] = all(far, "Snapshot");
+	const [[copies, species]] = snapshot.snapshot_agents;
+	expect([copies, User_graph.print_cc(species)]).toEqual([1, "M(c{=100000})"]);
+});
+
 test("interventions come at their times", async () => {
 	const interventions = await run(Models.interventions);
 	expect(interventions.graph.counter.time).toBe(18);

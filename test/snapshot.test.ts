@@ -204,11 +204,11 @@ test("components pass through JSON and are drawn", () => {
 		".,\nC(s{#}[#], s{#}[_], s{#}[x.A], s{#}[-1], c{=2})",
 	);
 	expect(User_graph.print_dot_cc(4, read)).toMatchInlineSnapshot(`
-		""4.0.0" [label="A(x, y, z{p})", style=filled, fillcolor="#15bdda"];
+		""4.0.0" [label="A(x, y, z{p})", style=filled, fillcolor="#95bdda"];
 		"4.0.0" [group="4"];
-		"4.0.1" [label="B(a, b)", style=filled, fillcolor="#4ccb38"];
+		"4.0.1" [label="B(a, b)", style=filled, fillcolor="#cccbb8"];
 		"4.0.1" [group="4"];
-		"4.0.2" [label="B(a, b)", style=filled, fillcolor="#4ccb38"];
+		"4.0.2" [label="B(a, b)", style=filled, fillcolor="#cccbb8"];
 		"4.0.2" [group="4"];
 		"4.0.0" -- "4.0.1" [taillabel="x", headlabel="b"];
 		"4.0.0" -- "4.0.2" [taillabel="y", headlabel="a"];"

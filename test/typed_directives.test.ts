@@ -88,9 +88,13 @@ test("an open bond counts once, whoever the partner is", async () => {
 %init: 2 A(x[1]), C(x[1])
 %init: 4 A()
 `);
-	expect(holds(run, "|A(x[_])| = 5 && |A(x[x.C])| = 2 && |A(x[.])| = 4")).toBe(
-		true,
-	);
+	for (const counts of [
+		"|A(x[_])| = 5 && |A(x[x.C])| = 2 && |A(x[.])| = 4",
+		// Agents that nothing connects are counted apart.
+		"|A(x[_]), B()| = 15 && |A(x[x.B]), B(x[x.A])| = 9",
+		"|A(x[1]), C(x[1]), A(x[_])| = 10",
+	])
+		expect(holds(run, counts), counts).toBe(true);
 });
 
 test("a run pauses right after the event that makes the condition true", async () => {

@@ -215,11 +215,15 @@ export function get_compilation_from_pack(
 	const parsed = Configuration.parse(configurations);
 	const start = start_time(run, args, parsed.conf, overwrite_t0);
 	const model = starting_at(start, sim_package.model);
-	const { initial_value } = run;
-	const end = limit(run, args, parsed.conf, start);
+	const first_event = Math.trunc(
+		(args.counts_events ? run.initial_value : undefined) ??
+			parsed.conf.initial_event ??
+			0,
+	);
+	const end = limit(run, args, parsed.conf, start, first_event);
 	const counter = Counter.create({
 		init_t: start,
-		init_e: args.counts_events ? Math.trunc(initial_value ?? 0) : 0,
+		init_e: first_event,
 		max_time: end?.kind === "DT" ? end.time : undefined,
 		max_event: end?.kind === "DE" ? end.events : undefined,
 		plot_period: plot_period(run, args, parsed.conf, start, end),
@@ -278,16 +282,23 @@ function limit(
 	{ counts_events }: Rorid_args.t,
 	conf: Configuration.t,
 	start: number,
+	first_event: number,
 ): Counter.period | undefined {
 	if (limit === Number.POSITIVE_INFINITY) return undefined;
-	if (limit !== undefined && counts_events)
-		return { kind: "DE", events: Math.trunc(limit) };
 	const end: Counter.period | undefined =
-		limit === undefined ? conf.limit : { kind: "DT", time: limit };
-	if (end?.kind === "DT" && end.time < start)
+		limit === undefined
+			? conf.limit
+			: counts_events
+				? { kind: "DE", events: Math.trunc(limit) }
+				: { kind: "DT", time: limit };
+	const refuse = (unit: string, first: number, last: number): never => {
 		throw new Failure.Failure(
-			`The run can't begin at time ${start} and end at time ${end.time}`,
+			`The run can't begin at ${unit} ${first} and end at ${unit} ${last}`,
 		);
+	};
+	if (end?.kind === "DT" && end.time < start) refuse("time", start, end.time);
+	if (end?.kind === "DE" && end.events < first_event)
+		refuse("event", first_event, end.events);
 	return end;
 }
 
@@ -376,19 +387,18 @@ function load_package(
 		tokens: model.tokens.finder,
 		variables: model.algs.finder,
 	});
+	const initial_state =
+		overwrite_init === undefined
+			? sim_package.initial_state
+			: Eval.compile_inits(warn, model, overwrite_init);
 	return {
-		sim_package:
-			overwrite_init === undefined
-				? sim_package
-				: {
-						...sim_package,
-						initial_state: Eval.compile_inits(
-							warn,
-							args.rescale,
-							model,
-							overwrite_init,
-						),
-					},
+		sim_package: {
+			...sim_package,
+			initial_state:
+				args.rescale === undefined
+					? initial_state
+					: Eval.rescaled(args.rescale, initial_state),
+		},
 		alg_overwrite: args.variables.map(([name, value]) => [
 			Model.num_of_alg(Loc.annot_with_dummy(name), model),
 			Loc.value(Alg_expr.const(value)),
@@ -401,13 +411,16 @@ function read_package({ host }: context, file: string): Sim_package.t {
 	try {
 		return JsonUtil.read_of_string(Sim_package.codec, host.read_file(file));
 	} catch (error) {
-		if (
-			!(error instanceof Json.Syntax_error || error instanceof Json.Type_error)
+		if (error instanceof Failure.Failure)
+			host.print_error(`${error.message}\n`);
+		else if (
+			error instanceof Json.Syntax_error ||
+			error instanceof Json.Type_error
 		)
-			throw error;
-		host.print_error(
-			`${file} is no simulation package of this program. ${error.message}\n`,
-		);
+			host.print_error(
+				`${file} is no simulation package of this program. ${error.message}\n`,
+			);
+		else throw error;
 		throw new Failure.Exit(1);
 	}
 }

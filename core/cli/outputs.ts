@@ -7,6 +7,7 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import * as Tools from "../dataStructures/tools.ts";
+import * as Model_file from "../grammar/model_file.ts";
 import * as Parameter from "../parameters/parameter.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Data from "../simulation/data.ts";
@@ -207,7 +208,7 @@ export const sink =
 				return;
 			case "Warning":
 				host.print_error(
-					Data.print_warning(output.range, output.message) + Pp.line_break,
+					Model_file.print_warning(host, output.range, output.message),
 				);
 		}
 	};
@@ -251,14 +252,13 @@ function open_plot(
 	files: Duvov_files.t,
 	{ file, legend }: plot_settings,
 ): Exclude<plot, { kind: "Waiting" }> {
-	const names = legend.map(Plot.title);
 	if (file.endsWith(".svg")) {
-		const columns = [Plot.time_label, ...names];
+		const columns = [Plot.time_label, ...legend.map(Plot.title)];
 		return { kind: "Picture", store: { file, legend: columns, points: [] } };
 	}
 	const is_tsv = file.endsWith(".tsv");
 	const channel = Duvov_files.open_out_file(files, file);
-	channel.write(Plot.print_plot_legend(is_tsv, names) + Pp.line_break);
+	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
 	return { kind: "Table", is_tsv, channel };
 }
 

@@ -8,7 +8,7 @@ import * as Random_state from "../dataStructures/random_state.ts";
 import * as Model_file from "../grammar/model_file.ts";
 import * as Parameter from "../parameters/parameter.ts";
 import * as Counter from "../simulation/counter.ts";
-import * as Data from "../simulation/data.ts";
+import type * as Data from "../simulation/data.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Cli_init from "./cli_init.ts";
@@ -115,8 +115,9 @@ async function simulate(
 		interactive: run.interactive,
 		sharing: args.sharing,
 	});
-	if (args.print_efficiency)
-		terminal.print(`${Counter.print_efficiency(counter)}\n`);
+	const efficiency = Counter.print_efficiency(counter);
+	if (args.print_efficiency && efficiency !== "")
+		terminal.print(`${efficiency}\n`);
 }
 
 /** What the compiler does is of interest only while it lasts, unless it was asked for. */
@@ -125,7 +126,7 @@ const compiler_outputs =
 	(output) => {
 		if (output.kind === "Warning")
 			terminal.print_error(
-				`${Data.print_warning(output.range, output.message)}\n`,
+				Model_file.print_warning(terminal, output.range, output.message),
 			);
 		if (output.kind !== "Log") return;
 		if (show_rules) terminal.print(`${output.text}\n`);

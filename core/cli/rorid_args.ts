@@ -74,9 +74,7 @@ function choice<T>(
 export const options = (args: t): readonly Superarg.option[] => [
 	{
 		key: "-mixture",
-		kind: Values.text("FILE", (file) => {
-			args.initial_mixture = file;
-		}),
+		kind: Values.text("FILE", Values.member(args, "initial_mixture")),
 		help: "Take the initial state from this file (ignore %init from other files)",
 		categories: [[Common_args.data_set, 1]],
 		level: "Normal",
@@ -89,6 +87,9 @@ export const options = (args: t): readonly Superarg.option[] => [
 			set: (name, value) => {
 				args.variables.push([name, Values.number_of(value, name)]);
 			},
+			unset: () => {
+				args.variables.length = 0;
+			},
 		},
 		help: "Set a variable to a given value",
 		categories: [[Common_args.data_set, 0]],
@@ -96,65 +97,59 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-load-sim",
-		kind: Values.text("FILE", (file) => {
-			args.package_to_load = file;
-		}),
+		kind: Values.text("FILE", Values.member(args, "package_to_load")),
 		help: "load simulation package instead of duvov files",
 		categories: [[Common_args.data_set, 4]],
 		level: "Expert",
 	},
 	{
 		key: "-rescale",
-		kind: Values.float("FACTOR", (factor) => {
-			args.rescale = factor;
-		}),
+		kind: Values.float("FACTOR", Values.member(args, "rescale")),
 		help: "Apply rescaling factor to initial condition",
 		categories: [[Common_args.data_set, 2]],
 		level: "Normal",
 	},
 	{
 		key: "-u",
-		kind: Values.text("UNIT", (unit) => {
-			args.counts_events = choice(units, unit, "Unrecognized unit: ");
-		}),
+		kind: Values.value("UNIT", Values.member(args, "counts_events"), (unit) =>
+			choice(units, unit, "Unrecognized unit: "),
+		),
 		help: "unit (time/event) in which limit and plot period are specified",
 		categories: [[Common_args.integration_settings, 3]],
 		level: "Normal",
 	},
 	{
 		key: "-e",
-		kind: Values.text("LIMIT", (limit) => {
-			throw new Failure.Failure(
-				`Option '-e' has been replace by '-u event -l ${limit}'`,
-			);
-		}),
+		kind: {
+			kind: "Values",
+			names: ["LIMIT"],
+			set: (limit) => {
+				throw new Failure.Failure(
+					`Option '-e' has been replace by '-u event -l ${limit}'`,
+				);
+			},
+		},
 		help: "Deprecated option",
 		categories: [[Common_args.integration_settings, 5]],
 		level: "Hidden",
 	},
 	{
 		key: "-make-sim",
-		kind: Values.text("FILE", (file) => {
-			args.package_to_save = file;
-		}),
+		kind: Values.text("FILE", Values.member(args, "package_to_save")),
 		help: "save duvov files as a simulation package",
 		categories: [[Common_args.output, 6]],
 		level: "Expert",
 	},
 	{
 		key: "-dump-cc",
-		kind: Values.text("FILE", (file) => {
-			args.domain_file = file;
-		}),
+		kind: Values.text("FILE", Values.member(args, "domain_file")),
 		help: "file name for dumping the domain of observables",
 		categories: [[Common_args.debug_mode, 3]],
 		level: "Expert",
 	},
 	{
 		key: "-trace",
-		kind: Values.text("FILE", (file) => {
-			args.trace_file = file;
-		}),
+		kind: Values.text("FILE", Values.member(args, "trace_file")),
 		help: "file name for dumping the simulation trace",
 		categories: [[Common_args.output, 3]],
 		level: "Normal",
@@ -173,9 +168,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-seed",
-		kind: Values.int("SEED", (seed) => {
-			args.seed = seed;
-		}),
+		kind: Values.int("SEED", Values.member(args, "seed")),
 		help: "Seed for the random number generator",
 		categories: [[Common_args.integration_settings, 4]],
 		level: "Normal",
@@ -194,10 +187,9 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-sharing",
-		kind: Values.text("LEVEL", (level) => {
-			const refusal = "Unrecognized sharing level: ";
-			args.sharing = choice(sharing_levels, level, refusal);
-		}),
+		kind: Values.value("LEVEL", Values.member(args, "sharing"), (level) =>
+			choice(sharing_levels, level, "Unrecognized sharing level: "),
+		),
 		help: "Level of sharing computed between patterns during initialization (None/Compatible/Max)",
 		categories: [[Common_args.debug_mode, 5]],
 		level: "Expert",
@@ -216,8 +208,11 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-log",
-		kind: Values.text("FILE", (file) => {
-			args.log_file = file;
+		kind: Values.text("FILE", {
+			...Values.member(args, "log_file"),
+			unset: () => {
+				args.log_file = undefined;
+			},
 		}),
 		help: "file name of the file to regenerate the exact same simulation",
 		categories: [[Common_args.output, 4]],

@@ -53,6 +53,7 @@ export async function run(
 			initial_time: counter.init_time,
 			plot_period: counter.plot_period,
 			limit: Counter.limit(counter),
+			initial_event: counter.init_event || undefined,
 		},
 		written,
 		init_l,

@@ -39,54 +39,50 @@ const syntax_version_of = (text: string): Ast.syntax_version =>
 export const options = (args: t): readonly Superarg.option[] => [
 	{
 		key: "-l",
-		kind: Values.float("LIMIT", (limit) => {
-			args.limit = limit;
-		}),
+		kind: Values.float("LIMIT", Values.member(args, "limit")),
 		help: "When the run ends; without it, when nothing can happen any more",
 		categories: [[Common_args.integration_settings, 0]],
 		level: "Normal",
 	},
 	{
 		key: "-p",
-		kind: Values.float("PERIOD", (period) => {
-			args.plot_period = period;
-		}),
+		kind: Values.float("PERIOD", Values.member(args, "plot_period")),
 		help: "From one point of the plot to the next",
 		categories: [[Common_args.integration_settings, 1]],
 		level: "Normal",
 	},
 	{
 		key: "-i",
-		kind: Values.float("START", (start) => {
-			args.initial_value = start;
-		}),
+		kind: Values.float("START", Values.member(args, "initial_value")),
 		help: "Where the clock begins",
 		categories: [[Common_args.integration_settings, 2]],
 		level: "Normal",
 	},
 	{
 		key: "-o",
-		kind: Values.text("FILE", (file) => {
-			args.plot_file = file;
-		}),
+		kind: Values.text("FILE", Values.member(args, "plot_file")),
 		help: "The plot, as .csv, .tsv or .svg (data.csv)",
 		categories: [[Common_args.output, 0]],
 		level: "Normal",
 	},
 	{
 		key: "-d",
-		kind: Values.text("DIRECTORY", (directory) => {
-			args.output_directory = directory;
-		}),
+		kind: Values.text("DIRECTORY", Values.member(args, "output_directory")),
 		help: "Where all files go",
 		categories: [[Common_args.output, 1]],
 		level: "Normal",
 	},
 	{
 		key: "-mode",
-		kind: Values.text("MODE", (mode) => {
-			args.batch = mode.toLowerCase() === "batch";
-			args.interactive = mode.toLowerCase() === "interactive";
+		kind: Values.text("MODE", {
+			set: (mode) => {
+				args.batch = mode.toLowerCase() === "batch";
+				args.interactive = mode.toLowerCase() === "interactive";
+			},
+			unset: () => {
+				args.batch = false;
+				args.interactive = false;
+			},
 		}),
 		help: "batch: ask nothing and overwrite files; interactive: wait for commands",
 		categories: [[Common_args.output, 2]],
@@ -94,9 +90,11 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-syntax",
-		kind: Values.text("VERSION", (version) => {
-			args.syntax_version = syntax_version_of(version);
-		}),
+		kind: Values.value(
+			"VERSION",
+			Values.member(args, "syntax_version"),
+			syntax_version_of,
+		),
 		help: "3 for models in the older syntax (4)",
 		categories: [[Common_args.data_set, 3]],
 		level: "Expert",

@@ -3,20 +3,44 @@ import * as Failure from "../dataStructures/failure.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Superarg from "./superarg.ts";
 
-export const text = (
-	name: string,
-	set: (value: string) => void,
-	unset?: () => void,
-): Superarg.kind => ({ kind: "Values", names: [name], set, unset });
-
-const refuse = (value: string, name: string): never => {
-	throw new Failure.Failure(`"${value}" is not a valid value for ${name}`);
+/** Something that an option sets and its negated key takes back. */
+export type place<T> = {
+	readonly set: (value: T) => void;
+	readonly unset: () => void;
 };
 
-export const number_of = (value: string, name: string): Nbr.t => {
-	const number = Nbr.of_text(value);
+/** A member of the arguments. Taken back, it is again what it is now. */
+export function member<T, K extends keyof T>(args: T, name: K): place<T[K]> {
+	const first = args[name];
+	const set = (value: T[K]): void => {
+		args[name] = value;
+	};
+	return { set, unset: () => set(first) };
+}
+
+/** `read` makes a value of the word behind the option, or refuses it. */
+export const value = <T>(
+	name: string,
+	{ set, unset }: place<T>,
+	read: (word: string) => T,
+): Superarg.kind => ({
+	kind: "Values",
+	names: [name],
+	set: (word) => set(read(word)),
+	unset,
+});
+
+export const text = (name: string, place: place<string>): Superarg.kind =>
+	value(name, place, (word) => word);
+
+const refuse = (word: string, name: string): never => {
+	throw new Failure.Failure(`"${word}" is not a valid value for ${name}`);
+};
+
+export const number_of = (word: string, name: string): Nbr.t => {
+	const number = Nbr.of_text(word);
 	if (number === undefined || Nbr.to_float(number) === undefined)
-		return refuse(value, name);
+		return refuse(word, name);
 	// The language reads integers in the smallest kind that holds them.
 	return number.kind === "I64" &&
 		BigInt.asIntN(32, number.value) === number.value
@@ -24,18 +48,12 @@ export const number_of = (value: string, name: string): Nbr.t => {
 		: number;
 };
 
-export const float = (
-	name: string,
-	set: (value: number) => void,
-): Superarg.kind =>
-	text(name, (value) => set(Number(number_of(value, name).value)));
+export const float = (name: string, place: place<number>): Superarg.kind =>
+	value(name, place, (word) => Number(number_of(word, name).value));
 
-export const int = (name: string, set: (value: number) => void) =>
-	text(name, (value) => {
-		const number = Number(value);
-		set(
-			/^[-+]?\d+$/.test(value) && Number.isSafeInteger(number)
-				? number
-				: refuse(value, name),
-		);
-	});
+export const int = (name: string, place: place<number>): Superarg.kind =>
+	value(name, place, (word) =>
+		/^[-+]?\d+$/.test(word) && Number.isSafeInteger(Number(word))
+			? Number(word)
+			: refuse(word, name),
+	);

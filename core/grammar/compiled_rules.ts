@@ -26,11 +26,7 @@ const translate =
 		reference.kind === "Pattern_count"
 			? {
 					kind: "Pattern_count",
-					mix: Pattern_compiler.connected_components_sum_of_pattern(
-						context,
-						reference.mix,
-						origin,
-					).map(({ patterns }) => patterns),
+					mix: Pattern_compiler.pattern_count(context, reference.mix, origin),
 				}
 			: reference;
 

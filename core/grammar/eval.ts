@@ -90,10 +90,8 @@ const has_begun = (start_time: number): LDuvov.bool_expr => ({
 
 export type initial_state = Initial_state.t;
 
-/** `rescale` is a factor for all quantities. */
 export function compile_inits(
 	warn: Scope.warning,
-	rescale: number | undefined,
 	model: Model.t,
 	init: readonly LDuvov_compiler.init_statement[],
 ): initial_state {
@@ -105,11 +103,11 @@ export function compile_inits(
 	};
 	const definition = (variable: number) =>
 		Loc.value(NamedDecls.elt_val(model.algs, variable));
-	return init.map(({ quantity: written, content }) => {
-		const [, range] = written;
+	return init.map(({ quantity, content }) => {
+		const [, range] = quantity;
 		if (
 			Alg_expr.has_mix(
-				Compiled_rules.compile_alg(context, written)[0],
+				Compiled_rules.compile_alg(context, quantity)[0],
 				definition,
 			)
 		)
@@ -117,10 +115,6 @@ export function compile_inits(
 				"An initial quantity can't depend on what the mixture holds",
 				range,
 			);
-		const quantity: typeof written =
-			rescale === undefined
-				? written
-				: Alg_expr.mult(written, Alg_expr.float(rescale));
 		const is_mixture = content.kind === "INIT_MIX";
 		const [rule] = Compiled_rules.rules_of_ast(context, 0, {
 			mixture: [],
@@ -132,10 +126,27 @@ export function compile_inits(
 			unary_rate: undefined,
 			edit_style: is_mixture,
 		});
-		const copies: typeof written = is_mixture
+		const copies: typeof quantity = is_mixture
 			? quantity
 			: Alg_expr.const(Nbr.one);
 		return [Loc.value(Compiled_rules.compile_alg(context, copies)), rule];
+	});
+}
+
+/** The same with so many times as much of everything. */
+export function rescaled(
+	factor: number,
+	initial_state: initial_state,
+): initial_state {
+	const times_factor = (quantity: Loc.annoted<Primitives.alg_expr>) =>
+		Alg_expr.mult(quantity, Alg_expr.float(factor));
+	return initial_state.map(([copies, rule]) => {
+		if (rule.delta_tokens.length === 0)
+			return [Loc.value(times_factor(Loc.annot_with_dummy(copies))), rule];
+		const delta_tokens = rule.delta_tokens.map(
+			([quantity, token]) => [times_factor(quantity), token] as const,
+		);
+		return [copies, { ...rule, delta_tokens }];
 	});
 }
 
@@ -316,16 +327,15 @@ export async function compile(
 	};
 	await pause();
 
+	const initial_state = compile_inits(context.warn, compiled, overwrite_init);
 	return {
 		model: compiled,
 		has_tracking: interventions.some(({ effect }) =>
 			effect.some(({ kind }) => kind === "Cflow_on" || kind === "Species_on"),
 		),
-		initial_state: compile_inits(
-			context.warn,
-			rescale_init,
-			compiled,
-			overwrite_init,
-		),
+		initial_state:
+			rescale_init === undefined
+				? initial_state
+				: rescaled(rescale_init, initial_state),
 	};
 }

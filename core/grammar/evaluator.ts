@@ -8,6 +8,7 @@ import type * as Renaming from "../dataStructures/renaming.ts";
 import type * as Data from "../simulation/data.ts";
 import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
+import * as Transformations from "../simulation/transformations.ts";
 import type * as Agent from "../site_graphs/agent.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import * as Edges from "../site_graphs/edges.ts";
@@ -15,7 +16,6 @@ import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
-import type * as Signature from "../site_graphs/signature.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Decompiler from "../terms/decompiler.ts";
 import * as Interventions from "../terms/interventions.ts";
@@ -194,7 +194,7 @@ export function find_all_embeddings(
 	const made: Agent.t[] = [];
 	for (const one of transformations) {
 		if (one.kind === "Agent") made.push(one.agent);
-		apply_concrete_positive_transf(env.signatures, graph, one);
+		Transformations.apply_concrete_positive_transf(env.signatures, one, graph);
 	}
 	const domain = Matching.compile(env);
 	return env.dag.flatMap((_, pattern) =>
@@ -205,37 +205,4 @@ export function find_all_embeddings(
 				agents: Matching.reconstruct_renaming(domain, graph, pattern, id),
 			})),
 	);
-}
-
-function apply_concrete_positive_transf(
-	sigs: Signature.s,
-	graph: Edges.t,
-	one: Transformation.t<Agent.t>,
-): void {
-	switch (one.kind) {
-		case "Agent":
-			Edges.add_agent(one.agent.id, sigs, one.agent.type, graph);
-			break;
-		case "Freed":
-			Edges.add_free(one.site.agent.id, one.site.site, graph);
-			break;
-		case "Linked": {
-			const { site, partner } = one;
-			Edges.add_link(
-				site.agent.id,
-				site.site,
-				partner.agent.id,
-				partner.site,
-				graph,
-			);
-			break;
-		}
-		case "PositiveInternalized":
-			Edges.add_internal(one.site.agent.id, one.site.site, one.state, graph);
-			break;
-		default:
-			throw new ExceptionDefn.Internal_Error(
-				"Something is taken away from a mixture that is only being made",
-			);
-	}
 }

@@ -39,8 +39,9 @@ export function compile(
 		is_complete = true,
 	} = read(text, file);
 	if (is_complete) host.print("done\n");
-	for (const error of [...warnings, ...errors])
-		host.print_error(`\n${print_error(text, error)}`);
+	for (const { range, message } of warnings)
+		host.print_error(print_warning(host, range, message));
+	for (const error of errors) host.print_error(`\n${print_error(text, error)}`);
 	if (errors.length > 0) throw new Failure.Exit(3);
 	const filenames = [file, ...compil.filenames];
 	return Cst.append_to_compil(statements, { ...compil, filenames });
@@ -51,6 +52,18 @@ export const print_error = (
 	text: string,
 	{ message, range }: Pick<ExceptionDefn.Malformed_Decl, "message" | "range">,
 ): string => `${Loc.print(range)}\n${excerpt(text, range)}\n${message}\n`;
+
+/** The same for what is no failure, and may have no place. */
+export function print_warning(
+	{ read_file }: Pick<Host.t, "read_file">,
+	range: Loc.t | undefined,
+	message: string,
+): string {
+	const warning = `Warning: ${message}`;
+	return range === undefined || Loc.is_dummy(range)
+		? `${warning}\n`
+		: `\n${print_error(read_file(range.file), { message: warning, range })}`;
+}
 
 /** The line in which the range begins, with marks under its characters. */
 function excerpt(text: string, { from, to }: Loc.t): string {

@@ -24,6 +24,8 @@ export type t = {
 	readonly activities_file: string | undefined;
 	/** The time or the number of events at which a run ends. */
 	readonly limit: Counter.period | undefined;
+	/** How many events have happened before the run starts. */
+	readonly initial_event: number | undefined;
 };
 
 export const default_configuration: t = {
@@ -38,6 +40,7 @@ export const default_configuration: t = {
 	trace_file: undefined,
 	activities_file: undefined,
 	limit: undefined,
+	initial_event: undefined,
 };
 
 /** Which kinds of stories are asked for. */
@@ -108,6 +111,8 @@ function add(parsed: parsed, [[name, range], values]: declaration): parsed {
 			return set({ activities_file: single(text) });
 		case "limit":
 			return set({ limit: period(range, name, values) });
+		case "initial_event":
+			return set({ initial_event: single(int) });
 		case "stories":
 			return { ...parsed, story_compression: compressions(values) };
 		case "story_format":
@@ -221,5 +226,6 @@ export function print(conf: t): string {
 		optional("trace_file", conf.trace_file),
 		optional("activities_file", conf.activities_file),
 		optional_period("limit", conf.limit),
+		optional("initial_event", conf.initial_event),
 	].join("");
 }

@@ -2,13 +2,10 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
-import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Data from "./data.ts";
-import * as Fluxmap from "./fluxmap.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
@@ -38,6 +35,7 @@ export function apply(
 				graph,
 				Loc.value(effect.value),
 			);
+			record(outputs, graph, recordings);
 			break;
 		case "Snapshot":
 			outputs({
@@ -59,7 +57,9 @@ export function apply(
 				outputs,
 				{
 					...effect,
-					name: effect.name ?? pattern_name(model, effect.patterns),
+					name:
+						effect.name ??
+						Dezad_uzizovo.patterns(false, model, effect.patterns),
 				},
 				graph,
 			);
@@ -78,9 +78,10 @@ export function apply(
 			break;
 		case "Flux_on":
 			Recordings.begin_flux_map(
+				graph,
 				recordings,
 				text(effect.file),
-				Fluxmap.create_flux(model, counter, effect.din_kind),
+				effect.din_kind,
 			);
 			break;
 		case "Flux_off":
@@ -95,15 +96,6 @@ export function apply(
 	}
 	return false;
 }
-
-const pattern_name = (
-	model: Model.t,
-	patterns: readonly Pattern.id[],
-): string =>
-	Dezad_uzizovo.alg_expr(false, model, {
-		kind: "Pattern_count",
-		mix: [patterns],
-	});
 
 function apply_times(
 	outputs: Data.outputs,
@@ -130,6 +122,15 @@ function apply_times(
 	for (let i = 1; i <= count; i++)
 		// Where there is no instance now there is none later on.
 		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
+	record(outputs, graph, recordings);
+}
+
+/** For a recording, a change from outside is an event like those of the rules. */
+function record(
+	outputs: Data.outputs,
+	graph: Rule_interpreter.t,
+	recordings: Recordings.t,
+): void {
 	if (!Recordings.is_idle(recordings))
 		Recordings.update(outputs, graph, recordings, Recordings.interventions);
 }

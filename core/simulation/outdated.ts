@@ -8,9 +8,8 @@ import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
-import * as Alg_expr from "../terms/alg_expr.ts";
+import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import type * as Model from "../terms/model.ts";
-import type * as Primitives from "../terms/primitives.ts";
 import * as Waiting from "./waiting.ts";
 
 /** Four times the number of a variable, a rule or an intervention, and its kind. */
@@ -49,22 +48,16 @@ export type t = {
 
 /** At first everything is outdated. */
 export function create(model: Model.t, variables: Uint8Array): t {
-	const of_variable = model.algs_reverse_dependencies.map(encode);
-	model.rules.forEach(({ unary_rate }, id) => {
-		if (unary_rate?.max_distance === undefined) return;
-		for (const variable of variables_in(unary_rate.max_distance))
-			of_variable[variable] = Int32Array.of(
-				...of_variable[variable],
-				4 * id + kinds.RULE,
-			);
-	});
+	const dependencies = with_distances(model);
 	const outdated: t = {
 		of_pattern: of_patterns(model.domain),
-		of_token: model.tokens_reverse_dependencies.map(encode),
-		of_variable,
-		of_progress: Int32Array.of(
-			...encode(model.dependencies_in_time),
-			...encode(model.dependencies_in_event),
+		of_token: dependencies.tokens_reverse_dependencies.map(encode),
+		of_variable: dependencies.algs_reverse_dependencies.map(encode),
+		of_progress: encode(
+			DepSet.union(
+				dependencies.dependencies_in_time,
+				dependencies.dependencies_in_event,
+			),
 		),
 		variables,
 		rules: Waiting.create(model.rules.length),
@@ -76,6 +69,25 @@ export function create(model: Model.t, variables: Uint8Array): t {
 		Waiting.add(id, outdated.rules);
 	});
 	return outdated;
+}
+
+/** The model files its rules under what their rates read, but not their distances. */
+function with_distances(model: Model.t): Alg_dependencies.t {
+	const dependencies: Alg_dependencies.growing = {
+		dependencies_in_time: model.dependencies_in_time,
+		dependencies_in_event: model.dependencies_in_event,
+		tokens_reverse_dependencies: [...model.tokens_reverse_dependencies],
+		algs_reverse_dependencies: [...model.algs_reverse_dependencies],
+	};
+	model.rules.forEach(({ unary_rate }, id) => {
+		if (unary_rate?.max_distance !== undefined)
+			Alg_dependencies.add_dep(
+				dependencies,
+				{ kind: "RULE", id },
+				Loc.annot_with_dummy(unary_rate.max_distance),
+			);
+	});
+	return dependencies;
 }
 
 export const of_patterns = (env: Pattern_env.t): readonly readers[] =>
@@ -92,11 +104,6 @@ export const readers_of_patterns = (
 			DepSet.empty,
 		),
 	);
-
-const variables_in = (expr: Primitives.alg_expr): readonly number[] =>
-	[
-		...Alg_expr.parts<Primitives.pattern_count, number>([expr, Loc.dummy]),
-	].flatMap(([node]) => (node.kind === "Alg_var" ? [node.id] : []));
 
 /** The instances of the pattern have changed. */
 export const pattern = (outdated: t, id: number): void =>

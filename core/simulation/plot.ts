@@ -88,7 +88,7 @@ export function print_plot_legend(
 		name.includes(between) || /["\n\r]/.test(name)
 			? `"${name.replaceAll('"', '""')}"`
 			: name;
-	return [time_label, ...legend].map(quoted).join(between);
+	return [time_label, ...legend.map(title)].map(quoted).join(between);
 }
 
 export const print_plot_line = (is_tsv: boolean, line: line): string =>

@@ -1,4 +1,5 @@
 /** Records how the events of each rule change the activities of all rules. */
+import type * as Primitives from "../terms/primitives.ts";
 import type * as Data from "./data.ts";
 import * as Fluxmap from "./fluxmap.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
@@ -46,10 +47,14 @@ export function update(
 }
 
 export function begin_flux_map(
+	graph: Rule_interpreter.t,
 	recordings: t,
 	file: string,
-	flux: Fluxmap.flux,
+	kind: Primitives.din_kind,
 ): void {
+	// Changes from before are not part of the map.
+	Rule_interpreter.update_outdated_activities(graph);
+	const flux = Fluxmap.create_flux(graph.model, graph.counter, kind);
 	recordings.flux_maps = [{ file, flux }, ...recordings.flux_maps];
 }
 

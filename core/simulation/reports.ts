@@ -143,12 +143,11 @@ function observations(
 	for (let i = 0; i < gained.length; i += 2) {
 		const pattern = gained.items[i];
 		const root = gained.items[i + 1];
-		const instance = pattern * 2 ** 32 + root;
-		if (seen.has(instance)) continue;
-		seen.add(instance);
+		if (seen.has(instance(pattern, root))) continue;
 		if (trace !== undefined)
 			for (const entry of tracking.stories?.get(pattern) ?? [])
-				observe(trace, graph, entry, event, pattern, root);
+				observe(trace, graph, entry, event, pattern, root, seen);
+		seen.add(instance(pattern, root));
 		for (const { name } of tracking.species.get(pattern) ?? [])
 			outputs({
 				kind: "Species",
@@ -163,7 +162,13 @@ function observations(
 	}
 }
 
-/** Reports every instance of the observable that the new one has a part in. */
+const instance = (pattern: number, root: number): number =>
+	pattern * 2 ** 32 + root;
+
+/**
+ * Reports every instance of the observable that the new one has a part in, but for
+ * those that have been reported with another part, which is among the `seen` ones.
+ */
 function observe(
 	trace: Trace_text.t,
 	graph: Graph_state.t,
@@ -171,6 +176,7 @@ function observe(
 	event: number,
 	pattern: number,
 	root: number,
+	seen: ReadonlySet<number>,
 ): void {
 	const { domain, counter } = graph;
 	const combination = Instances.combination(graph, patterns);
@@ -185,7 +191,12 @@ function observe(
 		);
 		return images[combination.places[component] + node];
 	};
+	const is_known = (): boolean =>
+		patterns.some((pattern, component) =>
+			seen.has(instance(pattern, images[combination.places[component]])),
+		);
 	const report = (): void => {
+		if (is_known()) return;
 		counter.stories++;
 		Trace_text.write_step(trace, {
 			kind: "Observation",

@@ -161,14 +161,15 @@ export function compile(
 		size: places[places.length - 1] + created.size,
 		begin: 0,
 		first_change: draws.length,
-		code: Int32Array.of(
+		// More than a function can take, where counters are long.
+		code: Int32Array.from([
 			...draws,
 			...lost.code,
 			...changes(removed, inserted, places[places.length - 1]),
 			...gained.code,
 			...[...readers].flatMap((reader) => [outdate, reader]),
 			done,
-		),
+		]),
 		event: Instantiation.concretize_event(
 			(agent) => in_place(agent).place,
 			rule.instantiations,

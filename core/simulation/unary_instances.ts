@@ -82,21 +82,52 @@ function list_near(instances: t, place: place, complex: number): number {
 	const { program, distance, near } = instances;
 	const [first, second] = program.patterns;
 	const { roots } = place;
+	const others = Roots.list_in_complex(roots, second, complex);
+	const others_near =
+		distance === undefined
+			? () => others
+			: neighbours(program, place, others, distance);
 	const images = new Int32Array(program.size);
 	const pairs: [number[], number[]] = [[], []];
 	for (const one of Roots.list_in_complex(roots, first, complex))
-		for (const other of Roots.list_in_complex(roots, second, complex))
-			if (
-				reconstruct(program, place, one, other, images) &&
-				(distance === undefined ||
-					path(program, place.edges, images, distance) !== undefined)
-			) {
+		for (const other of others_near(one))
+			if (reconstruct(program, place, one, other, images)) {
 				pairs[0].push(one);
 				pairs[1].push(other);
 			}
 	if (pairs[0].length > 0)
 		near.set(complex, [Int32Array.from(pairs[0]), Int32Array.from(pairs[1])]);
 	return pairs[0].length;
+}
+
+/**
+ * Finds for a root of the first pattern those of the second that are near enough. It
+ * looks around the first: looking for a way to each of the others takes far longer.
+ */
+function neighbours(
+	{ patterns: [first, second], places }: Rule_program.t,
+	{ domain, edges }: place,
+	others: readonly number[],
+	distance: number,
+): (one: number) => ReadonlySet<number> {
+	const start = new Int32Array(places[1] - places[0]);
+	const agents = new Int32Array(places[2] - places[1]);
+	const roots_of_agent = new Map<number, number[]>();
+	for (const root of others) {
+		Matching.reconstruct(domain, edges, second, root, agents, 0);
+		for (const agent of agents) {
+			const roots = roots_of_agent.get(agent);
+			if (roots === undefined) roots_of_agent.set(agent, [root]);
+			else roots.push(root);
+		}
+	}
+	return (one) => {
+		Matching.reconstruct(domain, edges, first, one, start, 0);
+		const found = new Set<number>();
+		for (const agent of Paths.agents_near(distance, edges, start))
+			for (const root of roots_of_agent.get(agent) ?? []) found.add(root);
+		return found;
+	};
 }
 
 const reconstruct = (

@@ -206,7 +206,10 @@ export function print_dot_cc(
 	return [...nodes, ...edges].join(Pp.line_break);
 }
 
-/** An agent type has the same colour in every drawing, as its name decides it. */
+/**
+ * An agent type has the same colour in every drawing, as its name decides it. It is
+ * light enough for the text on it.
+ */
 function colour_of(name: string): string {
 	let hash = 0;
 	for (const character of name) {
@@ -214,7 +217,7 @@ function colour_of(name: string): string {
 		hash ^= hash >>> 15;
 	}
 	const parts = [hash >>> 16, hash >>> 8, hash].map((bits) =>
-		((bits & 0xff) % 255).toString(16).padStart(2, "0"),
+		(0x80 | (bits & 0x7f)).toString(16),
 	);
 	return `#${parts.join("")}`;
 }

@@ -65,7 +65,8 @@ export const print_expr_val = (
 
 // Rules
 
-const patterns = (
+/** The agents of several patterns side by side. */
+export const patterns = (
 	no_counters: boolean,
 	model: Model.t,
 	ids: readonly Pattern.id[],

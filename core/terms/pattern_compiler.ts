@@ -72,9 +72,8 @@ export type found = {
 export const connected_components_sum_of_pattern = (
 	context: context,
 	mixture: LDuvov.rule_mixture,
-	origin?: Operator.rev_dep,
 ): readonly found[] =>
-	connected_components_sum_of_am(context, mixture, [], () => origin).map(
+	connected_components_sum_of_am(context, mixture, [], () => undefined).map(
 		({ connected_components, removed, inserted, instantiations }) => {
 			Failure.assert(
 				removed.length === 0 && inserted.length === 0,
@@ -83,6 +82,50 @@ export const connected_components_sum_of_pattern = (
 			return { patterns: connected_components, tests: instantiations.tests };
 		},
 	);
+
+/**
+ * What an expression counts. The number of agents that no bond holds together is the
+ * product of their numbers, so an open bond is only completed within its own group.
+ */
+export function pattern_count(
+	context: context,
+	mixture: LDuvov.rule_mixture,
+	origin?: Operator.rev_dep,
+): Primitives.pattern_count {
+	const { contact_map, pre_env } = context;
+	let combinations: Primitives.pattern_count = [[]];
+	for (const group of groups(mixture)) {
+		const alternatives = Open_bonds.complete(contact_map, group);
+		context.report?.(print_alternatives(pre_env, alternatives, []));
+		const counted = alternatives.map(
+			(completed) => connected_components(pre_env, completed, origin).patterns,
+		);
+		combinations = combinations.flatMap((others) =>
+			counted.map((patterns) => [...others, ...patterns]),
+		);
+	}
+	return combinations;
+}
+
+/** The agents that hang together by the bonds that were written. */
+function groups(mixture: LDuvov.rule_mixture): readonly LDuvov.rule_mixture[] {
+	const ends = ends_of_bonds(mixture);
+	const groups: LDuvov.rule_mixture[] = [];
+	const found = new Set<number>();
+	for (const start of mixture.keys()) {
+		if (found.has(start)) continue;
+		const group = new Set([start]);
+		// The loop also visits the partners that are added on the way.
+		for (const place of group) {
+			found.add(place);
+			for (const { link } of mixture[place].ra_ports)
+				if (link[0].kind === "Bond")
+					for (const end of ends.get(link[0].bond) ?? []) group.add(end.place);
+		}
+		groups.push(mixture.filter((_, place) => group.has(place)));
+	}
+	return groups;
+}
 
 function print_alternatives(
 	{ sigs, counters_info }: Pattern_pre_env.t,
