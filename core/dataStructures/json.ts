@@ -134,12 +134,11 @@ export function write(sink: sink, json: t): void {
 
 /**
  * A text put together from others is kept as a tree of them, many times as large,
- * until somebody looks at its characters.
+ * until somebody looks at a character. The answer has to matter, or the engine
+ * leaves the look out; JSON never begins with a zero.
  */
-function in_one_piece(text: string): string {
-	Number(text);
-	return text;
-}
+const in_one_piece = (text: string): string =>
+	text.charCodeAt(0) === 0 ? "" : text;
 
 function name_text(name: string, known: Map<string, string>): string {
 	let text = known.get(name);
@@ -249,21 +248,6 @@ export function iter_list(lexer: lexer, read_item: () => void): void {
 	do read_item();
 	while (accept(lexer, ","));
 	expect(lexer, "]");
-}
-
-/** Reads the members of an object one at a time, in their order. */
-export function iter_object(
-	lexer: lexer,
-	read_member: (name: string) => void,
-): void {
-	expect(lexer, "{");
-	if (accept(lexer, "}")) return;
-	do {
-		const name = read_string(lexer);
-		expect(lexer, ":");
-		read_member(name);
-	} while (accept(lexer, ","));
-	expect(lexer, "}");
 }
 
 export function read_string(lexer: lexer): string {
