@@ -214,6 +214,28 @@ test("prints, species and flux maps go to the files that they name", async () =>
 	expect(screen.errors).toContain('"flux.dot" was still being recorded');
 });
 
+test.each(["snap", "flux", "log", "bound", "data"])(
+	"a run goes on when %s can't be written, and loses no other file",
+	async (full) => {
+		const files = ["snap.duvov", "flux.html", "log", "bound", "trace", "data"];
+		const { simulate, disk, screen } = terminal(
+			{
+				model: `${Models.catalyst}
+					%mod: [E] = 0 do $SPECIES_OF K(s[_]) [true] > "bound"; $DIN "flux.html" [true];
+					%mod: alarm 0.1 do $PRINTF "now" > "log"; $SNAPSHOT; repeat [true]`,
+			},
+			{ full },
+		);
+		const line = "model -l 1 -seed 1 -mode batch -trace trace -o data";
+		expect(await simulate(line)).toBe(2);
+		expect(screen.errors).toMatch(/^Warning: \w+(\.\w+)? can't be written$/m);
+		expect(screen.text).toContain("The run reached its limit, time 1.");
+		for (const file of files)
+			expect(disk.get(file) === "", file).toBe(file.startsWith(full));
+		if (full !== "trace") JSON.parse(disk.get("trace") ?? "");
+	},
+);
+
 // Packages
 
 test("a saved package runs like its model, with other values if they are given", async () => {

@@ -8,6 +8,8 @@ export function terminal(
 	{
 		answers = [] as readonly string[],
 		patience = Number.POSITIVE_INFINITY,
+		/** Files with this in their names can be opened, but not written. */
+		full = undefined as string | undefined,
 	} = {},
 ) {
 	const disk = new Map(Object.entries(files));
@@ -40,6 +42,8 @@ export function terminal(
 			disk.set(name, text);
 			return {
 				write: (more) => {
+					if (full !== undefined && name.includes(full))
+						throw new Failure.Failure(`${name} can't be written`);
 					text += more;
 				},
 				// What was never closed is lost.

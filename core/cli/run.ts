@@ -122,6 +122,7 @@ export async function run(
 			: `The plot is in ${Duvov_files.path(files, plot_file)}.`,
 	];
 	terminal.print(Pp.words(...sentences) + Pp.line_break);
+	if (files.failures.length > 0) throw files.failures[0];
 }
 
 /** Runs until the terminal wants to be looked at again, or something has happened. */
