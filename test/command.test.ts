@@ -330,7 +330,6 @@ test("all files are read before the program ends, and the older syntax is known"
 
 test.each([
 	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
-	["%init: 'n' A() %var: 'n' -2", 3, "can't begin with -2 copies"],
 	["%mod: do $ADD 1/0 A();", 3, "without end"],
 	[". -> A() @ 1/0", 0, "^^^\nWarning: This rule needs nothing"],
 ])("%s does not keep the program busy for ever", async (line, status, text) => {
@@ -341,13 +340,24 @@ test.each([
 });
 
 test("an error that shows only in the run has its place", async () => {
-	const { simulate, screen } = terminal({
-		model: `%agent: A(x{u p}) %plot: [T]
+	const { simulate, screen, disk } = terminal({
+		model: `%agent: A(x{u p}) %plot: [T] %var: 'n' 9
 A(x{u/p}) @ 2 - [T]
-A(x{p/u}) @ 1 %init: 9 A()`,
+A(x{p/u}) @ 1
+%init: 'n' A()`,
 	});
-	expect(await simulate("model -p 1")).toBe(3);
+	expect(await simulate("model -p 1 -make-sim sim")).toBe(3);
 	expect(screen.errors).toContain(
 		'File "model", line 2, characters 12-19:\nA(x{u/p}) @ 2 - [T]\n            ^^^^^^^\n',
 	);
+	const amount = 'File "model", line 4, characters 7-10:\n';
+	const message = "A run can't begin with -2 copies of A(x{u}[.])\n";
+	expect(await simulate("-load-sim sim -var n -2 -mode batch")).toBe(3);
+	expect(screen.errors).toBe(
+		`\n${amount}%init: 'n' A()\n       ^^^\n${message}`,
+	);
+	// A saved package can be run without its model.
+	disk.delete("model");
+	expect(await simulate("-load-sim sim -var n -2 -mode batch")).toBe(3);
+	expect(screen.errors).toBe(`\n${amount}${message}`);
 });
