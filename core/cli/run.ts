@@ -59,17 +59,11 @@ export async function run(
 		init_l,
 	);
 	const sink = Outputs.sink(outputs);
-	const engine_settings = {
-		max_null_events: conf.max_null_events,
-		// The summary tells it where the run ends with it.
-		report_when_stuck: conf.report_when_stuck && counter.max_time !== undefined,
-	};
-
 	let interruptions = 0;
-	let end: State_interpreter.end | undefined;
+	let started: Eval.started | undefined;
 	let seconds = 0;
 	try {
-		const { graph, state, is_stopped } = await Eval.build_initial_state(
+		started = await Eval.build_initial_state(
 			{
 				pause: async () => {
 					if ((await terminal.pause()) && ++interruptions === 2)
@@ -85,36 +79,30 @@ export async function run(
 				with_delta_activities: activities_file !== undefined,
 			},
 		);
-		let is_over = is_stopped;
-		let is_paused = settings.interactive || interruptions > 0;
-		let until: Primitives.bool_expr | undefined;
-		while (!is_over) {
-			if (is_paused) {
-				if (!settings.interactive) break;
-				const answer = Dialogue.ask(
-					terminal,
-					outputs,
-					{ outputs: sink, sharing: settings.sharing, syntax_version: "V4" },
-					graph,
-					state,
-				);
-				if (answer.kind === "End") break;
-				until = answer.until;
-			}
-			const start = performance.now();
-			const outcome = go_on(sink, engine_settings, graph, state, until);
-			seconds += (performance.now() - start) / 1000;
-			is_over = outcome === "Over";
-			terminal.show_progress?.(progress(conf, counter));
-			is_paused = (await terminal.pause()) || outcome === "Reached";
-		}
-		end = state.end;
-		State_interpreter.end_of_simulation(sink, graph, state);
+		const is_paused = settings.interactive || interruptions > 0;
+		if (!started.is_stopped)
+			seconds = await go_on(
+				terminal,
+				outputs,
+				conf,
+				settings,
+				started,
+				is_paused,
+			);
 	} finally {
-		Outputs.close(outputs, end === undefined ? counter.events : undefined);
+		try {
+			// After a failure, too: it doesn't take away what was recorded before.
+			if (started !== undefined)
+				State_interpreter.end_of_simulation(sink, started.graph, started.state);
+		} finally {
+			Outputs.close(
+				outputs,
+				started?.state.end === undefined ? counter.events : undefined,
+			);
+		}
 	}
 	const sentences = [
-		reason(counter, end),
+		reason(counter, started.state.end),
 		events(counter, seconds),
 		`The seed was ${seed}.`,
 		outputs.plot.kind === "Waiting"
@@ -125,8 +113,48 @@ export async function run(
 	if (files.failures.length > 0) throw files.failures[0];
 }
 
+/** Runs until an end comes or the user makes one. Answers how many seconds that took. */
+async function go_on(
+	terminal: terminal,
+	outputs: Outputs.t,
+	conf: Configuration.t,
+	{ interactive, sharing }: settings,
+	{ graph, state }: Eval.started,
+	is_paused: boolean,
+): Promise<number> {
+	const { counter } = graph;
+	const sink = Outputs.sink(outputs);
+	const engine_settings = {
+		max_null_events: conf.max_null_events,
+		// The summary tells it where the run ends with it.
+		report_when_stuck: conf.report_when_stuck && counter.max_time !== undefined,
+	};
+	let until: Primitives.bool_expr | undefined;
+	let seconds = 0;
+	for (;;) {
+		if (is_paused) {
+			if (!interactive) return seconds;
+			const answer = Dialogue.ask(
+				terminal,
+				outputs,
+				{ outputs: sink, sharing, syntax_version: "V4" },
+				graph,
+				state,
+			);
+			if (answer.kind === "End") return seconds;
+			until = answer.until;
+		}
+		const start = performance.now();
+		const outcome = run_slice(sink, engine_settings, graph, state, until);
+		seconds += (performance.now() - start) / 1000;
+		if (outcome === "Over") return seconds;
+		terminal.show_progress?.(progress(conf, counter));
+		is_paused = (await terminal.pause()) || outcome === "Reached";
+	}
+}
+
 /** Runs until the terminal wants to be looked at again, or something has happened. */
-function go_on(
+function run_slice(
 	outputs: Data.outputs,
 	settings: State_interpreter.settings,
 	graph: Rule_interpreter.t,

@@ -171,14 +171,20 @@ export async function build_initial_state(
 		counter,
 	);
 	const state = State_interpreter.empty(with_delta_activities, counter, model);
-	const is_stopped = await State_interpreter.initialize(
-		pause,
-		outputs,
-		graph,
-		state,
-		initial_state,
-	);
-	return { graph, state, is_stopped };
+	try {
+		const is_stopped = await State_interpreter.initialize(
+			pause,
+			outputs,
+			graph,
+			state,
+			initial_state,
+		);
+		return { graph, state, is_stopped };
+	} catch (error) {
+		// Nobody else could give out what has been recorded.
+		State_interpreter.end_of_simulation(outputs, graph, state);
+		throw error;
+	}
 }
 
 // Whole models

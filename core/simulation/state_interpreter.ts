@@ -447,7 +447,7 @@ export function end_of_simulation(
 	graph: Rule_interpreter.t,
 	state: t,
 ): void {
-	Plot_line.fill(outputs, graph, 0);
 	Rule_interpreter.output_trace(outputs, graph);
+	Plot_line.fill(outputs, graph, 0);
 	Recordings.end(outputs, graph, state.recordings);
 }
