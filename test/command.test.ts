@@ -93,27 +93,35 @@ test.each(Object.entries({ ...models, wordy }))(
 );
 
 test("what the user does to a run is done again when it is repeated", async () => {
+	const model = `%agent: A(x, s{u p})
+		%agent: B(x)
+		%plot: |A(s{p})|
+		%plot: |A(x[_])|
+		%plot: [E-]
+		A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 0.1, 1
+		A(s{u/p}) @ 1
+		A(s{p/u}) @ 1
+		%init: 20 A()
+		%mod: alarm 1 do $ADD 1 A(); repeat [true]`;
 	const answers = [
-		"$ADD 5 A(x[1]), B(x[1])",
+		"$ADD 5 A(s{p})",
 		"$NOTHING",
-		"$ADD 1 A(x[1]), A(x[1])",
-		"[T] > 3",
-		'$DEL 50 A(); $SNAPSHOT "now.json"',
-		"",
+		"$ADD 1 A(x[1]), B(x[1])",
+		// Then the latest draw has come to nothing.
+		"[E-] > 20",
+		'$DEL 5 A(x[1], s{p}), A(x[1]); $SNAPSHOT "now.json"',
+		"$APPLY 3 A(s{u/p})",
+		"[T] > 30",
 		"quit",
 	];
-	const { simulate, disk, table, screen } = terminal(models, {
-		answers,
-		patience: 3,
-	});
-	const typed = "binding.duvov -mode interactive -l 9 -o typed.csv";
-	expect(await simulate(typed)).toBe(0);
+	const { simulate, disk, table, screen } = terminal({ model }, { answers });
+	expect(await simulate("model -mode interactive -o typed.csv")).toBe(0);
 	expect(screen.errors).toContain("$NOTHING\n^^^^^^^^\nUnknown intervention");
 	expect(screen.errors).toContain("Creating new link type is forbidden");
 	expect(disk.has("now.json")).toBe(true);
-	expect(await simulate("inputs.duvov -l 9 -o again.csv")).toBe(0);
-	// The first point is written before anybody can type.
-	expect(table("again.csv").slice(2)).toEqual(table("typed.csv").slice(2));
+	expect(await simulate("inputs.duvov -o again.csv")).toBe(0);
+	expect(table("typed.csv")).toHaveLength(32);
+	expect(table("again.csv")).toEqual(table("typed.csv"));
 });
 
 test("a run that is interrupted leaves its files in order", async () => {
@@ -124,7 +132,9 @@ test("a run that is interrupted leaves its files in order", async () => {
 	expect(rows.length).toBeGreaterThan(1);
 	for (const row of rows) expect(row).toHaveLength(3);
 	expect(disk.get("t.json")?.endsWith("]}")).toBe(true);
-	expect(disk.get("inputs.duvov")).toMatch(/%mod: \[E\] = \d+ do \$STOP;\n$/);
+	expect(disk.get("inputs.duvov")).toMatch(
+		/%mod: alarm [\d.]+ do \$STOP; \/\/ after event \d+\n$/,
+	);
 });
 
 test("a run that is interrupted before it begins does not begin", async () => {

@@ -10,6 +10,7 @@ import * as Tools from "../dataStructures/tools.ts";
 import * as Model_file from "../grammar/model_file.ts";
 import * as Parameter from "../parameters/parameter.ts";
 import type * as Configuration from "../simulation/configuration.ts";
+import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
 import * as Din from "../simulation/din.ts";
 import type * as Fluxmap from "../simulation/fluxmap.ts";
@@ -323,7 +324,7 @@ function write_document<T>(
 export function input_modifications(
 	{ inputs }: t,
 	model: Model.t,
-	event: number,
+	counter: Counter.t,
 	modifications: readonly Interventions.modification[],
 ): void {
 	const effects = modifications.map(
@@ -331,16 +332,40 @@ export function input_modifications(
 			Dezad_uzizovo.modification(no_counters(), model, one) +
 			Marks.end_of_effect,
 	);
-	inputs?.write(after_event(event, effects.join(Pp.space)));
+	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
 }
 
-const after_event = (event: number, effects: string): string =>
-	`${Marks.statement.intervention} ${Marks.state_alg_op.EVENT_VAR} ${Marks.compare_op.EQUAL} ${event} ${Marks.intervention.do} ${effects}${Pp.line_break}`;
+function note(
+	{ init_time, events }: Counter.t,
+	time: number,
+	effects: string,
+): string {
+	const text = Nbr.short_text(time, 15);
+	// Alarms come at multiples of a time, which can't name one of a run from before 0.
+	const moment =
+		init_time < 0
+			? `${Marks.state_alg_op.TIME_VAR} ${Marks.compare_op.GREATER} ${text}`
+			: `${Marks.intervention.alarm} ${text}`;
+	return (
+		Pp.words(
+			Marks.statement.intervention,
+			moment,
+			Marks.intervention.do,
+			effects,
+			Marks.line_comment,
+			`after event ${events}`,
+		) + Pp.line_break
+	);
+}
 
 // The end
 
-/** `last_event` is given where the user has ended the run. */
-export function close(outputs: t, last_event?: number): void {
+/** `end_by_user` is the time at which the user has ended the run. */
+export function close(
+	outputs: t,
+	counter: Counter.t,
+	end_by_user?: number,
+): void {
 	const { files, plot, trace, activities, inputs } = outputs;
 	if (plot.kind === "Picture")
 		Duvov_files.attempt(files, () =>
@@ -351,9 +376,9 @@ export function close(outputs: t, last_event?: number): void {
 	trace?.channel.close();
 	activities?.channel.write("]}");
 	activities?.channel.close();
-	if (last_event !== undefined)
+	if (end_by_user !== undefined)
 		inputs?.write(
-			after_event(last_event, Marks.effect.stop + Marks.end_of_effect),
+			note(counter, end_by_user, Marks.effect.stop + Marks.end_of_effect),
 		);
 	inputs?.close();
 	for (const table of [outputs.print_desc, outputs.species_desc])

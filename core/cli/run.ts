@@ -62,6 +62,7 @@ export async function run(
 	let interruptions = 0;
 	let started: Eval.started | undefined;
 	let seconds = 0;
+	let end_by_user: number | undefined;
 	try {
 		started = await Eval.build_initial_state(
 			{
@@ -89,16 +90,16 @@ export async function run(
 				started,
 				is_paused,
 			);
+		const { graph, state } = started;
+		if (state.end === undefined)
+			end_by_user = State_interpreter.next_moment(graph, state);
 	} finally {
 		try {
 			// After a failure, too: it doesn't take away what was recorded before.
 			if (started !== undefined)
 				State_interpreter.end_of_simulation(sink, started.graph, started.state);
 		} finally {
-			Outputs.close(
-				outputs,
-				started?.state.end === undefined ? counter.events : undefined,
-			);
+			Outputs.close(outputs, counter, end_by_user);
 		}
 	}
 	const sentences = [
