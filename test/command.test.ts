@@ -36,12 +36,12 @@ test("a run leaves a plot and tells how it went", async () => {
 		expect(Number(pairs) + Number(free)).toBe(100);
 	expect(screen.errors).toBe("");
 	expect(screen.text).toMatch(
-		/The run reached its limit, time 20\. It had \d+ events, \d+ a second\. The seed was 7\. The plot is in data\.csv\.\n$/,
+		/The run reached its limit, time 20\.\nIt had \d+ events, \d+ a second\.\nThe seed was 7\. The plot is in data\.csv\.\n$/,
 	);
 });
 
 test.each([
-	["catalyst.duvov", "no rule can be applied any more. It had 150 events"],
+	["catalyst.duvov", "no rule can be applied any more.\nIt had 150 events"],
 	["interventions.duvov", "An intervention stopped the run at time 18."],
 	["stopped.duvov", "An intervention stopped the run at time 0."],
 	[
@@ -57,6 +57,20 @@ test.each([
 	expect(screen.text).toContain(outcome);
 });
 
+test("the progress of a run fits into the terminal", async () => {
+	const { simulate, screen } = terminal(models, { patience: 3 });
+	await simulate("binding.duvov -l 1e6");
+	const [least, narrow, wide] = screen.progress;
+	expect(least).toMatch(/^\d+%, \d+ events/);
+	expect(narrow).toMatch(/^\[#* *\] \d+%, \d+ events, \d+ \w+ left$/);
+	expect(narrow).toHaveLength(40);
+	expect(wide).toMatch(/^\[#* {10,}\] \d+%, \d+ events, \d+ \w+ left$/);
+	expect(wide.length).toBeLessThanOrEqual(80);
+	await simulate("binding.duvov -mode batch");
+	expect(screen.progress[1]).toMatch(/^time [\d.]+, \d+ events$/);
+	expect(screen.progress[2]).toContain("; Ctrl-C ends the run");
+});
+
 test("null events are told with their causes", async () => {
 	const { simulate, screen } = terminal({
 		model: `%agent: A(x)
@@ -65,7 +79,7 @@ test("null events are told with their causes", async () => {
 	});
 	await simulate("model -l 100");
 	expect(screen.text).toMatch(
-		/ and (\d+) null events: \1 times one agent was drawn twice\. The seed was \d+\.\n$/,
+		/ and (\d+) null events: \1 times one agent was drawn twice\.\nThe seed was \d+\.\n$/,
 	);
 });
 
@@ -140,7 +154,7 @@ test("a run that is interrupted leaves its files in order", async () => {
 test("a run that is interrupted before it begins does not begin", async () => {
 	const { simulate, screen, disk } = terminal(models, { patience: 1 });
 	expect(await simulate("binding.duvov")).toBe(0);
-	expect(screen.text).toContain("The run was interrupted at time 0. It had 0");
+	expect(screen.text).toContain("The run was interrupted at time 0.\nIt had 0");
 	const { simulate: start } = terminal(models, { patience: 0 });
 	expect(await start("binding.duvov")).toBe(130);
 	expect(disk.get("data.csv")).toBe("time,AB,freeA\n0,0,100\n");

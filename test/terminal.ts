@@ -13,7 +13,8 @@ export function terminal(
 	} = {},
 ) {
 	const disk = new Map(Object.entries(files));
-	const screen = { text: "", errors: "" };
+	/** The progress is that of the latest look, for a few widths. */
+	const screen = { text: "", errors: "", progress: [] as string[] };
 	const to_answer = [...answers];
 	let pauses = 0;
 	const read_file = (name: string): string => {
@@ -54,7 +55,9 @@ export function terminal(
 		},
 		read_line: () => to_answer.shift(),
 		pause: async () => ++pauses > patience,
-		show_progress: undefined,
+		show_progress: (line) => {
+			screen.progress = [20, 40, 80].map(line);
+		},
 	};
 	/** Types the words after `npm run simulate --`. */
 	const simulate = async (line: string): Promise<number> => {

@@ -130,5 +130,5 @@ const compiler_outputs =
 			);
 		if (output.kind !== "Log") return;
 		if (show_rules) terminal.print(`${output.text}\n`);
-		else terminal.show_progress?.(output.text);
+		else terminal.show_progress?.(() => output.text);
 	};

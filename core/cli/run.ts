@@ -21,8 +21,13 @@ import * as Outputs from "./outputs.ts";
 export type terminal = Host.with_files & {
 	/** Lets the terminal do its own work. Answers whether the user wants an end. */
 	readonly pause: () => Promise<boolean>;
-	/** Shows a line until other text comes; absent if nobody is watching. */
-	readonly show_progress: ((line: string) => void) | undefined;
+	/**
+	 * Shows a line, made for so many columns, until other text comes; absent if nobody
+	 * is watching.
+	 */
+	readonly show_progress:
+		| ((line: (columns: number) => string) => void)
+		| undefined;
 };
 
 /** So many milliseconds pass between two looks at the terminal. */
@@ -102,15 +107,16 @@ export async function run(
 			Outputs.close(outputs, counter, end_by_user);
 		}
 	}
-	const sentences = [
-		reason(counter, started.state.end),
-		events(counter, seconds),
-		`The seed was ${seed}.`,
+	const plot =
 		outputs.plot.kind === "Waiting"
 			? ""
-			: `The plot is in ${Duvov_files.path(files, plot_file)}.`,
-	];
-	terminal.print(Pp.words(...sentences) + Pp.line_break);
+			: `The plot is in ${Duvov_files.path(files, plot_file)}.`;
+	for (const line of [
+		reason(counter, started.state.end),
+		events(counter, seconds),
+		Pp.words(`The seed was ${seed}.`, plot),
+	])
+		terminal.print(line + Pp.line_break);
 	if (files.failures.length > 0) throw files.failures[0];
 }
 
@@ -149,7 +155,9 @@ async function go_on(
 		const outcome = run_slice(sink, engine_settings, graph, state, until);
 		seconds += (performance.now() - start) / 1000;
 		if (outcome === "Over") return seconds;
-		terminal.show_progress?.(progress(conf, counter));
+		terminal.show_progress?.((columns) =>
+			progress(columns, conf, counter, seconds),
+		);
 		is_paused = (await terminal.pause()) || outcome === "Reached";
 	}
 }
@@ -175,14 +183,36 @@ function run_slice(
 	return "Slice";
 }
 
-function progress(conf: Configuration.t, counter: Counter.t): string {
+/** How far the run is; the bar takes the room that the numbers leave. */
+function progress(
+	columns: number,
+	conf: Configuration.t,
+	counter: Counter.t,
+	seconds: number,
+): string {
 	const events = Pp.counted(counter.events, "event");
 	const done =
 		Counter.time_percentage(counter) ?? Counter.event_percentage(counter);
-	if (done === undefined)
-		return `time ${Nbr.short_text(counter.time, 6)}, ${events}; Ctrl-C ends the run`;
-	const bar = conf.progress_mark.repeat(Math.round(done * conf.progress_size));
-	return `[${bar.padEnd(conf.progress_size)}] ${Math.floor(100 * done)}%, ${events}`;
+	if (done === undefined) {
+		const text = `time ${Nbr.short_text(counter.time, 6)}, ${events}`;
+		const hint = "; Ctrl-C ends the run";
+		return text.length + hint.length > columns ? text : text + hint;
+	}
+	const left =
+		done > 0 ? `, ${duration((seconds * (1 - done)) / done)} left` : "";
+	const text = ` ${Math.floor(100 * done)}%, ${events}${left}`;
+	const size = Math.min(conf.progress_size, columns - text.length - 2);
+	if (size < 5) return text.trimStart();
+	const bar = conf.progress_mark.repeat(Math.round(done * size));
+	return `[${bar.padEnd(size)}]${text}`;
+}
+
+function duration(seconds: number): string {
+	if (seconds < 100) return `${Math.ceil(seconds)} s`;
+	const minutes = seconds / 60;
+	return minutes < 100
+		? `${Math.round(minutes)} min`
+		: `${Math.round(minutes / 60)} h`;
 }
 
 function reason(
@@ -207,8 +237,8 @@ function reason(
 function events(counter: Counter.t, seconds: number): string {
 	const { stat, events, init_event } = counter;
 	const productive = events - init_event;
-	const speed = Math.round(productive / Math.max(seconds, 1e-3));
-	const text = `It had ${Pp.counted(productive, "event")}, ${speed} a second`;
+	const speed = productive / Math.max(seconds, 1e-3);
+	const text = `It had ${Pp.counted(productive, "event")}, ${Number(speed.toPrecision(2))} a second`;
 	const nulls = Counter.null_events(counter);
 	if (nulls === 0) return `${text}.`;
 	const causes = [
