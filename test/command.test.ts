@@ -138,6 +138,17 @@ test("what the user does to a run is done again when it is repeated", async () =
 	expect(table("again.csv")).toEqual(table("typed.csv"));
 });
 
+test("what a typed effect makes impossible is shown in the model", async () => {
+	const model = "%agent: A(x)\n%var: 'k' 1\nA()- @ 'k'\n%init: 9 A()";
+	const { simulate, screen } = terminal(
+		{ model },
+		{ answers: ["$UPDATE 'k' -1", "$UPDATE 'k' 1", ""] },
+	);
+	expect(await simulate("model -mode interactive")).toBe(0);
+	expect(screen.errors).toContain("line 3, characters 7-10:\nA()- @ 'k'\n");
+	expect(screen.text).toContain("It had 9 events");
+});
+
 test("a run that is interrupted leaves its files in order", async () => {
 	const { simulate, screen, table, disk } = terminal(models, { patience: 5 });
 	expect(await simulate("binding.duvov -trace t.json")).toBe(0);

@@ -191,7 +191,8 @@ export const longest_step = ({ plot_period, next_point }: t): number =>
  * needs for that, though not fewer than users see.
  */
 export function time_before(end: number, { time }: t): number {
-	const size = 1 + Math.floor(Math.log10(Math.abs(time) || 1));
+	const scale = Math.abs(time) || Math.min(end, 1) || 1;
+	const size = 1 + Math.floor(Math.log10(scale));
 	for (let digits = 6; ; digits++) {
 		const unit = 10 ** (size - digits);
 		const next = (Math.floor(time / unit) + 1) * unit;
