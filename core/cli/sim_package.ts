@@ -22,7 +22,7 @@ export type t = {
 };
 
 /** Programs of another format refuse the file. */
-const format = 2;
+const format = 1;
 
 type document = t & {
 	readonly format: number;
