@@ -313,11 +313,11 @@ test("what an event takes away and what it brings", () => {
 });
 
 test("a pattern that says everything can be made out of nothing", () => {
-	const bound = (node: number, site: number, state = -1) => ({
+	const bound = (node: number, site: number, state?: number) => ({
 		link: { kind: "Bound" as const, node, site },
 		state,
 	});
-	const free = { link: { kind: "Free" as const }, state: -1 };
+	const free = { link: { kind: "Free" as const }, state: undefined };
 	const made = Transformation.fully_specified_pattern_to_pos(
 		Pattern.create(
 			[

@@ -38,7 +38,7 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 		...JsonUtil.int,
 		of_json: (json) => {
 			if (json === format) return format;
-			throw new Json.Type_error("A package of another version", json);
+			return Json.refuse("A package of another version", json);
 		},
 	},
 	configurations: JsonUtil.list(

@@ -250,10 +250,6 @@ export function float_text(value: number, digits?: number): string {
 export const print = (x: t): string =>
 	x.kind === "F" ? float_text(x.value) : String(x.value);
 
-/** Nothing for what is infinite or no number. */
-export const print_option = (x: t): string =>
-	Number.isFinite(Number(x.value)) ? print(x) : "";
-
 /** Enough to tell any two reals apart. */
 const all_digits = 17;
 
@@ -304,7 +300,7 @@ export const codec: JsonUtil.codec<t> = {
 			return (json | 0) === json ? I(json) : I64(BigInt(json));
 		if (Json.is_real(json)) return F(json.value);
 		const number = typeof json === "string" ? of_text(json) : undefined;
-		if (number === undefined) throw new Json.Type_error("Not a number", json);
+		if (number === undefined) return Json.refuse("Not a number", json);
 		return number;
 	},
 };

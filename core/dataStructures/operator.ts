@@ -220,6 +220,6 @@ export const rev_dep_codec: JsonUtil.codec<rev_dep> = {
 			const [kind, id] = json;
 			if (is_kind(kind) && typeof id === "number") return { kind, id };
 		}
-		throw new Json.Type_error("Incorrect rev_dep", json);
+		return Json.refuse("Incorrect rev_dep", json);
 	},
 };

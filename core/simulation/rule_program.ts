@@ -99,7 +99,7 @@ type site = Instantiation.site<agent>;
 /** What the left side says about a site. */
 type known = {
 	readonly partner: site | "free" | undefined;
-	readonly state: number;
+	readonly state: number | undefined;
 };
 
 export function compile(
@@ -201,7 +201,7 @@ function left_side(
 			});
 	}
 	return ({ agent, site }) =>
-		sites[agent.place]?.[site] ?? { partner: undefined, state: -1 };
+		sites[agent.place]?.[site] ?? { partner: undefined, state: undefined };
 }
 
 /** Whether one of these transformations leaves the site free or bound. */
@@ -232,7 +232,8 @@ function lost_instances(
 	};
 	const lose_state_of = (site: site): void => {
 		const { state } = known(site);
-		if (state === -1) looks.write(lose_state, site.agent.place, site.site);
+		if (state === undefined)
+			looks.write(lose_state, site.agent.place, site.site);
 		else looks.at_state(site, state);
 	};
 	for (const one of removed)

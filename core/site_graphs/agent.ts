@@ -43,14 +43,9 @@ export const print_internal = (
 
 // JSON
 
-export const codec: JsonUtil.codec<t> = JsonUtil.map(
-	JsonUtil.tuple<readonly [id: number, type: number]>(
-		JsonUtil.exn_msg_cant_import_from_json("agent"),
-		JsonUtil.int,
-		JsonUtil.int,
-	),
-	({ id, type }) => [id, type] as const,
-	([id, type]) => ({ id, type }),
+export const codec: JsonUtil.codec<t> = JsonUtil.row<t>(
+	JsonUtil.exn_msg_cant_import_from_json("agent"),
+	{ id: JsonUtil.int, type: JsonUtil.int },
 );
 
 /** What the two numbers of an agent are, for whoever reads a trace. */

@@ -122,12 +122,12 @@ export function print_cycles(sigs: Signature.s, contact_map: t): string {
 // JSON
 
 function expect_list(json: Json.t, error_msg: string): readonly Json.t[] {
-	if (!Json.is_list(json)) throw new Json.Type_error(error_msg, json);
+	if (!Json.is_list(json)) return Json.refuse(error_msg, json);
 	return json;
 }
 
 function expect_int(json: Json.t, error_msg: string, whole = json): number {
-	if (typeof json !== "number") throw new Json.Type_error(error_msg, whole);
+	if (typeof json !== "number") return Json.refuse(error_msg, whole);
 	return json;
 }
 
@@ -155,7 +155,7 @@ export const codec: JsonUtil.codec<t> = {
 					partners: expect_list(partners, "bla2").reduce<site["partners"]>(
 						(set, partner) => {
 							const pair = expect_list(partner, "bla2");
-							if (pair.length !== 2) throw new Json.Type_error("bla2", partner);
+							if (pair.length !== 2) return Json.refuse("bla2", partner);
 							const [agent, site] = pair.map((id) =>
 								expect_int(id, "bla2", partner),
 							);

@@ -223,6 +223,6 @@ const origin = (
 					conversion: conversion_info.of_json(value),
 				};
 		}
-		throw new Json.Type_error(not_conversion_info, json);
+		return Json.refuse(not_conversion_info, json);
 	},
 });

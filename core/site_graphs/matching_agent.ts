@@ -131,7 +131,7 @@ export const codec: JsonUtil.codec<t> = {
 	},
 	of_json: (json) => {
 		const refuse = (value: Json.t): never => {
-			throw new Json.Type_error("Invalid agent", value);
+			return Json.refuse("Invalid agent", value);
 		};
 		const [fresh] = values(json, "Fresh") ?? [];
 		if (fresh !== undefined) {

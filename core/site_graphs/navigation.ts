@@ -323,7 +323,7 @@ export const print_id = (sigs: Signature.s, source: source): string =>
 // JSON
 
 const incorrect = (what: string, json: Json.t): never => {
-	throw new Json.Type_error(`Incorrect navigation ${what}`, json);
+	return Json.refuse(`Incorrect navigation ${what}`, json);
 };
 
 export const port_codec: JsonUtil.codec<port> = {

@@ -112,7 +112,7 @@ function said_by(building: building, { id, content }: entry): said {
 	) => {
 		sites.forEach(({ link, state }, site) => {
 			const end = { node, type, site };
-			if (state >= 0) facts.push({ end, shows: state });
+			if (state !== undefined) facts.push({ end, shows: state });
 			if (link.kind === "Free") facts.push({ end, shows: "nothing" });
 			if (link.kind === "Bound" && Pattern.is_first_end(node, site, link)) {
 				const partner = Pattern.find_ty(content, link.node);
@@ -307,12 +307,14 @@ function covered(
 	embedding: Renaming.t,
 	facts: readonly fact[],
 ): readonly fact[] {
-	const sites = new Map<number, readonly Pattern.site[] | undefined>();
+	const sites = new Map<number, readonly Pattern.site[]>();
 	for (const [node, image] of Renaming.to_list(embedding))
-		sites.set(image, part.nodes.get(node));
+		sites.set(image, Pattern.sites_of(part, node));
 	return facts.filter(({ end, shows }) => {
 		const { link, state } = sites.get(end.node)?.[end.site] ?? Pattern.any_site;
-		return typeof shows === "number" ? state >= 0 : link.kind !== "Unspecified";
+		return typeof shows === "number"
+			? state !== undefined
+			: link.kind !== "Unspecified";
 	});
 }
 
@@ -337,7 +339,7 @@ function connect(
 		const source = Navigation.existing(Renaming.apply(inj, node));
 		nav.push({ port: { source, site }, arrow });
 	};
-	const sites_of = (node: number) => whole.content.nodes.get(node) ?? [];
+	const sites_of = (node: number) => Pattern.sites_of(whole.content, node);
 
 	/** `known`: what the part says about the node, or the bond that led to it. */
 	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
@@ -345,7 +347,7 @@ function connect(
 		met.push(node);
 		sites_of(node).forEach(({ link, state }, site) => {
 			const before = known[site] ?? Pattern.any_site;
-			if (state >= 0 && before.state < 0)
+			if (state !== undefined && before.state === undefined)
 				step(node, site, { kind: "ToInternal", state });
 			if (before.link.kind !== "Unspecified") return;
 			if (link.kind === "Free") step(node, site, { kind: "ToNothing" });
@@ -358,7 +360,7 @@ function connect(
 	};
 
 	for (const [node, image] of Renaming.to_list(embedding))
-		meet(image, node, part.content.nodes.get(node) ?? []);
+		meet(image, node, Pattern.sites_of(part.content, node));
 	for (const node of met)
 		sites_of(node).forEach(({ link }, site) => {
 			if (link.kind !== "Bound" || Renaming.mem(link.node, inj)) return;
@@ -369,7 +371,7 @@ function connect(
 			const port = { source: Navigation.fresh({ id, type }), site: link.site };
 			step(node, site, { kind: "ToNode", port });
 			const known = new Array<Pattern.site>(link.site + 1);
-			known[link.site] = { link: Pattern.free, state: -1 };
+			known[link.site] = { link: Pattern.free, state: undefined };
 			meet(link.node, id, known);
 		});
 	Failure.assert(

@@ -76,18 +76,21 @@ function common_part(
 	};
 	for (const [x, y] of pairs) {
 		Pattern.visit(candidates, x, y);
-		const of_y = b.nodes.get(y) ?? [];
-		const sites = (a.nodes.get(x) ?? []).map(({ link, state }, site) => {
+		const of_y = Pattern.sites_of(b, y);
+		const sites = Pattern.sites_of(a, x).map(({ link, state }, site) => {
 			const other = of_y[site];
-			if (state >= 0 && other.state >= 0 && state !== other.state)
+			const agree = state === other.state;
+			if (!agree && state !== undefined && other.state !== undefined)
 				contradiction = true;
 			return {
 				link: common_link(link, other.link),
-				state: state === other.state ? state : -1,
+				state: agree ? state : undefined,
 			};
 		});
 		if (
-			sites.some(({ link, state }) => state >= 0 || link.kind !== "Unspecified")
+			sites.some(
+				({ link, state }) => state !== undefined || link.kind !== "Unspecified",
+			)
 		)
 			common.set(x, sites);
 	}
@@ -163,7 +166,7 @@ export function merge_compatible(
 				const first = of_a?.[i] ?? second;
 				return {
 					link: first.link.kind === "Unspecified" ? second.link : first.link,
-					state: first.state < 0 ? second.state : first.state,
+					state: first.state ?? second.state,
 				};
 			}),
 		);

@@ -180,7 +180,7 @@ export function new_internal_state(
 ): void {
 	const sites = sites_of(work, agent);
 	const known = Failure.element(sites, site, "Pattern_pre_env");
-	if (known.state >= 0)
+	if (known.state !== undefined)
 		refuse(work, Pattern.already_specified(work.pre_env.sigs, agent, site));
 	sites[site] = { link: known.link, state };
 }

@@ -137,12 +137,11 @@ function print_agents(
 		);
 	};
 	const print_site = (agent: Agent.t, site: number): string => {
-		const { link, state } =
-			pattern.nodes.get(agent.id)?.[site] ?? Pattern.any_site;
+		const { link, state } = Pattern.sites_of(pattern, agent.id)[site];
 		if (link.kind === "Bound" && hidden(Pattern.find_ty(pattern, link.node)))
 			return print_counter(agent.type, site, link);
 		return (
-			(state < 0
+			(state === undefined
 				? Agent.print_site(sigs, agent, site)
 				: Agent.print_internal(sigs, agent, site, state)) +
 			(link.kind === "Free" ? texts.free : "") +
@@ -159,9 +158,9 @@ function print_agents(
 		.filter(([, type]) => !hidden(type))
 		.map(([id, type]) => {
 			const agent = { id, type };
-			const sites = (pattern.nodes.get(id) ?? []).flatMap(
+			const sites = Pattern.sites_of(pattern, id).flatMap(
 				({ link, state }, site) =>
-					link.kind === "Unspecified" && state < 0
+					link.kind === "Unspecified" && state === undefined
 						? []
 						: [print_site(agent, site)],
 			);

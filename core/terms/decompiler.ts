@@ -36,7 +36,7 @@ function agents_of_patterns(
 		const agents = new Map<number, LDuvov.rule_agent>();
 		for (const node of [...content.nodes.keys()].sort((a, b) => a - b)) {
 			const ra_type = Pattern.find_ty(content, node);
-			const sites = content.nodes.get(node) ?? [];
+			const sites = Pattern.sites_of(content, node);
 			const agent: LDuvov.rule_agent = {
 				ra_type,
 				ra_erased: false,
@@ -44,7 +44,7 @@ function agents_of_patterns(
 					port({ kind: link.kind === "Free" ? "FREE" : "ANY" }),
 				),
 				ra_ints: sites.map(({ state }) =>
-					state === -1
+					state === undefined
 						? { kind: "Any_state" }
 						: { kind: "Val_changed", from: state, to: state },
 				),

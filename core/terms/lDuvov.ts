@@ -104,7 +104,7 @@ export function link_codec<port, agent_type, annotation>(
 						annotation: annotation.of_json(rest),
 					};
 			}
-			throw new Json.Type_error("Incorrect link", json);
+			return Json.refuse("Incorrect link", json);
 		},
 	};
 }
@@ -317,7 +317,7 @@ export const rule_internal_codec: JsonUtil.codec<rule_internal> = {
 			if (typeof from === "number" && typeof to === "number")
 				return { kind: "Val_changed", from, to };
 		}
-		throw new Json.Type_error("Incorrect internal state of a rule", json);
+		return Json.refuse("Incorrect internal state of a rule", json);
 	},
 };
 

@@ -241,11 +241,6 @@ export const print_rule = (
 
 const invalid_model = "Incorrect model";
 
-type syntactic_rule_parts = readonly [
-	label: syntactic_rule["label"],
-	rule: syntactic_rule["rule"],
-];
-
 function model_codec(
 	range: JsonUtil.codec<Loc.t>,
 ): JsonUtil.codec<Omit<t, "counters_info">> {
@@ -264,11 +259,7 @@ function model_codec(
 			algs: NamedDecls.codec(expr),
 			observables: JsonUtil.list(expr),
 			ast_rules: JsonUtil.list(
-				JsonUtil.map<syntactic_rule_parts, syntactic_rule>(
-					JsonUtil.tuple<syntactic_rule_parts>(invalid_model, label, rule),
-					({ label, rule }) => [label, rule],
-					([label, rule]) => ({ label, rule }),
-				),
+				JsonUtil.row<syntactic_rule>(invalid_model, { label, rule }),
 			),
 			rules: JsonUtil.list(Primitives.rule_codec(range)),
 			contact_map: Contact_map.codec,

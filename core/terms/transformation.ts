@@ -6,7 +6,7 @@ import * as Pp from "../dataStructures/pp.ts";
 import type * as Agent from "../site_graphs/agent.ts";
 import * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Matching_agent from "../site_graphs/matching_agent.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern from "../site_graphs/pattern.ts";
 import * as Signature from "../site_graphs/signature.ts";
 
 type site<agent> = Instantiation.site<agent>;
@@ -157,7 +157,7 @@ export const codec: JsonUtil.codec<t<Matching_agent.t>> = {
 	},
 	of_json: (json) => {
 		const refuse = (): never => {
-			throw new Json.Type_error("Incorrect transformation", json);
+			return Json.refuse("Incorrect transformation", json);
 		};
 		if (!Json.is_object(json) || json.names.length !== 1) return refuse();
 		const [[kind, value]] = Json.members(json);
@@ -289,11 +289,10 @@ export function positive_transformations_of_ac(
 }
 
 /** What makes the pattern out of nothing, agent by agent. */
-export function fully_specified_pattern_to_pos({
-	types,
-	nodes,
-}: Pattern.cc): readonly concrete[] {
-	const agents = [...types]
+export function fully_specified_pattern_to_pos(
+	pattern: Pattern.cc,
+): readonly concrete[] {
+	const agents = [...pattern.types]
 		.map(([id, type]) => ({ id, type }))
 		.sort((a, b) => a.id - b.id);
 	const made = new Map<number, Agent.t>();
@@ -301,9 +300,9 @@ export function fully_specified_pattern_to_pos({
 	for (const agent of agents) {
 		made.set(agent.id, agent);
 		inserted.push({ kind: "Agent", agent });
-		nodes.get(agent.id)?.forEach(({ link, state }, number) => {
+		Pattern.sites_of(pattern, agent.id).forEach(({ link, state }, number) => {
 			const site = { agent, site: number };
-			if (state !== -1)
+			if (state !== undefined)
 				inserted.push({ kind: "PositiveInternalized", site, state });
 			if (link.kind === "Free") inserted.push({ kind: "Freed", site });
 			if (link.kind !== "Bound") return;
