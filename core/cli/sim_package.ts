@@ -62,9 +62,9 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 
 export const codec: JsonUtil.codec<t> = JsonUtil.map(
 	document,
-	(one) => ({ ...one, format, counters_info: one.model.counters_info }),
+	(one) => ({ ...one, format, counters_info: one.model.domain.counters_info }),
 	({ counters_info, model, ...rest }) => ({
 		...rest,
-		model: { ...model, counters_info },
+		model: { ...model, domain: { ...model.domain, counters_info } },
 	}),
 );

@@ -52,22 +52,17 @@ type declaration = {
 };
 
 function declaration(
-	{ signatures, counters_info }: Scope.t,
+	scope: Scope.t,
 	agent_type: number,
 	site: number,
 ): declaration {
-	const counter = Counters_info.get_counter_sig(
-		signatures,
-		counters_info,
-		agent_type,
-		site,
-	);
+	const counter = Counters_info.get_counter_sig(scope, agent_type, site);
 	const { counter_sig_visible, counter_sig_min, counter_sig_max } = counter;
 	const [name, range] =
 		counter_sig_visible.kind === "From_original_ast"
 			? counter.counter_sig_name
 			: counter_sig_visible.conversion.from_sig_name;
-	const title = `counter "${name}" of agent "${Signature.print_agent(signatures, agent_type)}"`;
+	const title = `counter "${name}" of agent "${Signature.print_agent(scope.signatures, agent_type)}"`;
 	const min = counter_sig_min?.[0];
 	if (min === undefined)
 		throw new ExceptionDefn.Malformed_Decl(

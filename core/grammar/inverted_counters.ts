@@ -23,22 +23,17 @@ export const inverted_counter_name = (name: string): string =>
 	name + Signature.inverted_counter_suffix;
 
 export function twin(
-	{ signatures, counters_info }: Scope.t,
+	scope: Scope.t,
 	agent_type: number,
 	site: number,
 ): twin | undefined {
-	const sites = Signature.get(signatures, agent_type);
+	const sites = Signature.get(scope.signatures, agent_type);
 	const twin_site = sites.finder.get(
 		inverted_counter_name(Signature.site_of_num(site, sites)),
 	);
 	if (twin_site === undefined) return undefined;
 	const { convert_value, convert_delta } = Counters_info.get_conversion_info(
-		Counters_info.get_counter_sig(
-			signatures,
-			counters_info,
-			agent_type,
-			twin_site,
-		),
+		Counters_info.get_counter_sig(scope, agent_type, twin_site),
 	);
 	return {
 		site: twin_site,

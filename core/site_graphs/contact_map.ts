@@ -5,7 +5,6 @@
 import * as Failure from "../dataStructures/failure.ts";
 import * as Json from "../dataStructures/json.ts";
 import type * as JsonUtil from "../dataStructures/jsonUtil.ts";
-import * as Marks from "../dataStructures/marks.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import type * as SetMap from "../dataStructures/setMap.ts";
@@ -27,55 +26,19 @@ export type t = site[][];
 const States = Mods.IntSetMap.Set;
 const Partners = Mods.Int2SetMap.Set;
 
-/**
- * The declarations of the agents, one a line. The agents and sites behind counters
- * are hidden, unless `no_counters` asks to see them as if they were any others.
- */
-export function print_duvov(
+/** The declarations of agents that can do just this. */
+export const print_duvov = (
 	no_counters: boolean,
 	sigs: Signature.s,
 	contact_map: t,
-): string {
-	const print_site = (agent: number, site: number): string[] => {
-		const name = Signature.print_site(sigs, agent, site);
-		if (!no_counters) {
-			if (Signature.is_inverted_counter(name)) return [];
-			if (Signature.site_is_counter(sigs, agent, site))
-				return [name + Signature.print_counter(sigs, agent, site)];
-		}
-		const { states, partners } = contact_map[agent][site];
-		const state_names = States.elements(states).map((state) =>
-			Signature.print_internal_state(sigs, agent, site, state),
-		);
-		const partner_names = Partners.elements(partners).map(
-			([agent, site]) =>
-				Signature.print_site(sigs, agent, site) +
-				Marks.link.of +
-				Signature.print_agent(sigs, agent),
-		);
-		return [
-			name +
-				within_unless_empty(Marks.in_state, state_names) +
-				within_unless_empty(Marks.in_link, partner_names),
-		];
-	};
-	return contact_map
-		.flatMap((sites, agent) => {
-			if (!no_counters && Signature.is_counter_agent(sigs, agent)) return [];
-			const printed = sites.flatMap((_, site) => print_site(agent, site));
-			return (
-				`${Marks.statement.agent} ${Signature.print_agent(sigs, agent)}` +
-				Marks.within(Marks.sites, printed.join(Pp.comma))
-			);
-		})
-		.join(Pp.line_break);
-}
-
-const within_unless_empty = (
-	brackets: Marks.brackets,
-	names: readonly string[],
 ): string =>
-	names.length === 0 ? "" : Marks.within(brackets, names.join(Pp.space));
+	Signature.print_declarations(no_counters, sigs, (agent, site) => {
+		const { states, partners } = contact_map[agent][site];
+		return {
+			states: States.elements(states),
+			partners: Partners.elements(partners),
+		};
+	});
 
 // Cycles
 

@@ -93,10 +93,7 @@ type agent_map<A, B> = (agent: A) => B;
 
 const is_same = (a: unknown, b: unknown): boolean => a === b;
 
-export function subst_map_site<A, B>(
-	f: agent_map<A, B>,
-	site: site<A>,
-): site<B> {
+function subst_map_site<A, B>(f: agent_map<A, B>, site: site<A>): site<B> {
 	const agent = f(site.agent);
 	return is_same(agent, site.agent)
 		? (site as site<unknown> as site<B>)
@@ -201,7 +198,7 @@ export function subst_map_agent_in_action<A, B>(
 	}
 }
 
-export function subst_map_agent_in_side_effect<A, B>(
+function subst_map_agent_in_side_effect<A, B>(
 	f: agent_map<A, B>,
 	side_effect: side_effect<A>,
 ): side_effect<B> {
@@ -237,7 +234,7 @@ export const subst_map_agent_in_event = <A, B>(
 /** A new number for an agent of the mixture; nothing where it keeps its own. */
 export type renumbering = (id: number) => number | undefined;
 
-export const subst_map_concrete_agent =
+const subst_map_concrete_agent =
 	(renumber: renumbering): agent_map<Agent.t, Agent.t> =>
 	(agent) => {
 		const id = renumber(agent.id) ?? agent.id;
@@ -306,7 +303,7 @@ const rank: { readonly [kind in action<unknown>["kind"]]: number } = {
 	RemoveAgent: 5,
 };
 
-export const sort_abstract_action_list = <A>(
+const sort_abstract_action_list = <A>(
 	actions: readonly action<A>[],
 ): readonly action<A>[] =>
 	actions.toSorted((a, b) => rank[a.kind] - rank[b.kind]);
@@ -413,7 +410,7 @@ export function print_concrete_action(
 					? Agent.print_site(sigs, agent, site)
 					: Agent.print_internal(sigs, agent, site, state);
 			return (
-				print_agent(sigs, agent, Pp.list(Pp.comma, print_site, sites)) +
+				print_agent(sigs, agent, sites.map(print_site).join(Pp.comma)) +
 				Marks.agent.created
 			);
 		}

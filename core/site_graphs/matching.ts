@@ -4,6 +4,7 @@
  * every pattern in which the site has a part.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
@@ -213,9 +214,7 @@ function ask(
 	const groups = new Map<string, numbered[]>();
 	const add = (agent: numbered): void => {
 		agents.set(agent.node, agent);
-		const group = groups.get(`${agent.type} ${agent.site}`);
-		if (group === undefined) groups.set(`${agent.type} ${agent.site}`, [agent]);
-		else group.push(agent);
+		List_util.add_to_group(groups, `${agent.type} ${agent.site}`, agent);
 	};
 	known.forEach(add);
 	const agent_at = ({ source }: Navigation.port): number =>

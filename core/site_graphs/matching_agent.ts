@@ -130,9 +130,7 @@ export const codec: JsonUtil.codec<t> = {
 		]);
 	},
 	of_json: (json) => {
-		const refuse = (value: Json.t): never => {
-			return Json.refuse("Invalid agent", value);
-		};
+		const refuse = (value: Json.t) => Json.refuse("Invalid agent", value);
 		const [fresh] = values(json, "Fresh") ?? [];
 		if (fresh !== undefined) {
 			const [type, id] = values(fresh, "id", "type") ?? refuse(fresh);

@@ -3,10 +3,11 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
+import type * as Instantiation from "./instantiation.ts";
 import type * as Signature from "./signature.ts";
 import * as Visits from "./visits.ts";
 
-type end = { readonly agent: Agent.t; readonly site: number };
+type end = Instantiation.site<Agent.t>;
 
 /** One bond, from the agent that was left to the one that was reached. */
 export type step = { readonly reached: end; readonly left: end };

@@ -5,6 +5,7 @@
  * patterns that lie between, so that what many patterns ask is asked once.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Contact_map from "./contact_map.ts";
@@ -184,18 +185,16 @@ function add_intersections(building: building, only_compatible: boolean): void {
 	for (const pattern of in_use) {
 		const in_common = new Map<entry, number>();
 		for (const id of said_by(building, pattern).distinct) {
-			const others = saying.get(id) ?? [];
-			for (const other of others)
+			for (const other of saying.get(id) ?? [])
 				in_common.set(other, (in_common.get(other) ?? 0) + 1);
-			saying.set(id, others);
-			others.push(pattern);
+			List_util.add_to_group(saying, id, pattern);
 		}
 		for (const [other, count] of in_common) {
 			if (count < 2 || (pattern.sons && other.sons)) continue;
 			looked_at += pattern.content.nodes.size;
 			if (looked_at > effort) return;
 			for (const common of Pattern_overlap.infs(
-				pre_env.sigs,
+				pre_env.signatures,
 				pattern.content,
 				other.content,
 				only_compatible,
@@ -245,11 +244,12 @@ function smaller(building: building, pattern: entry): readonly entry[] {
  * bond that holds them, so nothing is looked for from within a chain.
  */
 function place(building: building, pattern: entry): void {
-	const { patterns, sigs } = building.pre_env;
+	const { patterns, signatures } = building.pre_env;
 	const { facts, elementaries } = said_by(building, pattern);
 	const in_chain = ({ end, shows }: fact): boolean =>
-		Signature.is_counter_agent(sigs, end.type) &&
-		(typeof shows !== "object" || Signature.is_counter_agent(sigs, shows.type));
+		Signature.is_counter_agent(signatures, end.type) &&
+		(typeof shows !== "object" ||
+			Signature.is_counter_agent(signatures, shows.type));
 	const outside = facts.filter((fact) => !in_chain(fact));
 	const open = new Set(outside.length === 0 ? facts : outside);
 	for (const part of smaller(building, pattern)) {
@@ -387,11 +387,10 @@ function environment(pre_env: Pattern_pre_env.t): {
 	readonly env: Pattern_env.t;
 	readonly statistics: statistics;
 } {
-	const { sigs, patterns } = pre_env;
-	const elementaries: Pattern_env.elementary[][][] = sigs.agents.decls.map(
-		([, sites]) => sites.decls.map(() => []),
-	);
-	const single_agents = sigs.agents.decls.map(
+	const { signatures, patterns } = pre_env;
+	const elementaries: Pattern_env.elementary[][][] =
+		signatures.agents.decls.map(([, sites]) => sites.decls.map(() => []));
+	const single_agents = signatures.agents.decls.map(
 		(): Pattern_env.t["single_agents"][number] => undefined,
 	);
 	let sub_observables = 0;
@@ -419,7 +418,7 @@ function environment(pre_env: Pattern_pre_env.t): {
 		elementaries[partner][site].push([step, id]);
 	}
 	const env: Pattern_env.t = {
-		signatures: sigs,
+		signatures,
 		counters_info: pre_env.counters_info,
 		id_by_type: pre_env.id_by_type.map((ids) => [...ids]),
 		max_obs,

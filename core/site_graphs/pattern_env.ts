@@ -9,7 +9,7 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
-import type * as Counters_info from "./counters_info.ts";
+import * as Counters_info from "./counters_info.ts";
 import * as Navigation from "./navigation.ts";
 import * as Pattern from "./pattern.ts";
 import * as Signature from "./signature.ts";
@@ -57,11 +57,6 @@ export type t = {
 export const get = (env: t, id: Pattern.id): point =>
 	Failure.element(env.dag, id, "Pattern_env.get");
 
-export const get_single_agent = (
-	type: number,
-	env: t,
-): t["single_agents"][number] => env.single_agents[type];
-
 /** What one thing that the mixture shows says by itself. */
 export function navigate(
 	env: t,
@@ -81,13 +76,6 @@ export function navigate(
 	}
 	return undefined;
 }
-
-/** The places of a stored pattern in one that leaves nothing open. */
-export const embeddings_to_fully_specified = (
-	env: t,
-	id: Pattern.id,
-	species: Pattern.cc,
-): readonly Renaming.t[] => Pattern.embeddings(get(env, id).content, species);
 
 // JSON
 
@@ -220,7 +208,7 @@ export const codec: JsonUtil.codec<t> = JsonUtil.map(
 	}),
 	(env) => ({
 		...env,
-		counters_info: [],
+		counters_info: Counters_info.of_signature(env.signatures),
 		single_agents: env.single_agents.map((id) =>
 			id === undefined
 				? undefined

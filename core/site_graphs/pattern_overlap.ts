@@ -132,7 +132,7 @@ export type node_ids = {
  * The pattern that says what `a` says and what `b` says, where the renaming tells
  * which nodes of `b` lie under nodes of `a`. The nodes of `a` keep their numbers.
  */
-export function merge_compatible(
+function merge_compatible(
 	{ id_by_type, next_node_id }: node_ids,
 	renaming: Renaming.t,
 	a: Pattern.cc,

@@ -254,6 +254,14 @@ export const print_site_internal_state = (
 		state,
 	);
 
+/** `y.B`: a site of any agent of this type */
+export const print_binding_type = (
+	sigs: s,
+	agent: number,
+	site: number,
+): string =>
+	print_site(sigs, agent, site) + Marks.link.of + print_agent(sigs, agent);
+
 export const print_counter = (sigs: s, agent: number, site: number): string =>
 	print_counter_info(site_has_counter(site, get(sigs, agent)));
 
@@ -277,48 +285,71 @@ export const print_max = (max: number | undefined): string =>
 	Marks.becomes +
 	(max === undefined ? Marks.counter.no_maximum : Marks.counter.change + max);
 
-/** The declarations as a model would write them; the agents and sites behind counters stay hidden. */
-export function print(sigs: s): string {
-	const declarations: string[] = [];
-	sigs.agents.decls.forEach(([name, sites], agent) => {
-		if (is_counter_agent(sigs, agent)) return;
-		const printed = sites.decls.flatMap(([site_name], site) =>
-			is_inverted_counter(site_name)
-				? []
-				: [site_name + print_declaration(sigs, agent, site)],
+/** The states that a site may take, and the sites that it may be bound to. */
+export type choices = {
+	readonly states: readonly number[];
+	readonly partners: readonly (readonly [agent: number, site: number])[];
+};
+
+/**
+ * The declarations of the agents, one a line: `%agent: A(x{u p}[y.B], c{=0/+=5})`. The
+ * agents and sites behind counters are hidden, unless `no_counters` asks to see them as
+ * if they were any others.
+ */
+export function print_declarations(
+	no_counters: boolean,
+	sigs: s,
+	choices: (agent: number, site: number) => choices,
+): string {
+	const print_declared = (agent: number, site: number): string => {
+		const name = print_site(sigs, agent, site);
+		if (!no_counters && site_is_counter(sigs, agent, site))
+			return name + print_counter(sigs, agent, site);
+		const { states, partners } = choices(agent, site);
+		const state_names = states.map((state) =>
+			print_internal_state(sigs, agent, site, state),
 		);
-		declarations.push(
-			`${Marks.statement.agent} ${name}` +
-				Marks.within(Marks.sites, printed.join(Pp.comma)),
+		const partner_names = partners.map((partner) =>
+			print_binding_type(sigs, ...partner),
 		);
-	});
-	return declarations.join(Pp.line_break);
+		return (
+			name +
+			Marks.within_unless_empty(Marks.in_state, state_names.join(Pp.space)) +
+			Marks.within_unless_empty(Marks.in_link, partner_names.join(Pp.space))
+		);
+	};
+	return sigs.agents.decls
+		.flatMap(([agent_name, sites], agent) => {
+			if (!no_counters && is_counter_agent(sigs, agent)) return [];
+			const printed = sites.decls.flatMap(([site_name], site) =>
+				!no_counters && is_inverted_counter(site_name)
+					? []
+					: [print_declared(agent, site)],
+			);
+			return (
+				`${Marks.statement.agent} ${agent_name}` +
+				Marks.within(Marks.sites, printed.join(Pp.comma))
+			);
+		})
+		.join(Pp.line_break);
 }
 
-function print_declaration(sigs: s, agent: number, site: number): string {
-	const { internal_state, links, counter_info } = NamedDecls.elt_val(
-		get(sigs, agent),
-		site,
-	);
-	if (counter_info !== undefined) return print_counter_info(counter_info);
-	const states = internal_state.decls.map(([state]) => state);
-	const partners: string[] = [];
-	if (links !== undefined)
-		sigs.agents.decls.forEach(([name, sites], partner) => {
-			sites.decls.forEach(([site_name], partner_site) => {
-				if (allowed_link(agent, site, partner, partner_site, sigs))
-					partners.push(site_name + Marks.link.of + name);
-			});
-		});
-	return (
-		(states.length === 0
-			? ""
-			: Marks.within(Marks.in_state, states.join(Pp.space))) +
-		(partners.length === 0
-			? ""
-			: Marks.within(Marks.in_link, partners.join(Pp.space)))
-	);
-}
+/** The declarations as they were written. */
+export const print = (sigs: s): string =>
+	print_declarations(false, sigs, (agent, site) => {
+		const { internal_state, links } = NamedDecls.elt_val(
+			get(sigs, agent),
+			site,
+		);
+		const states = [...internal_state.decls.keys()];
+		if (links === undefined) return { states, partners: [] };
+		const partners = sigs.agents.decls.flatMap(([, sites], partner) =>
+			[...sites.decls.keys()]
+				.filter((end) => allowed_link(agent, site, partner, end, sigs))
+				.map((end) => [partner, end] as const),
+		);
+		return { states, partners };
+	});
 
 // JSON
 

@@ -1,4 +1,5 @@
 /** The mixture at one moment, as species: complexes that differ, and the copies of each. */
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Complex from "./complex.ts";
 import * as Signature from "./signature.ts";
 import * as Site_tables from "./site_tables.ts";
@@ -35,11 +36,11 @@ export function increment_in_snapshot(
 		? undefined
 		: alike?.find((one) => Complex.equal(one.complex, counted));
 	if (known !== undefined) known.copies++;
-	else {
-		const found = { copies: 1, complex: Complex.copy(counted) };
-		if (alike === undefined) species.set(hash, [found]);
-		else alike.push(found);
-	}
+	else
+		List_util.add_to_group(species, hash, {
+			copies: 1,
+			complex: Complex.copy(counted),
+		});
 }
 
 export function fold<Acc>(

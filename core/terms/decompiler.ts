@@ -19,11 +19,9 @@ type agents = {
 	next_bond: number;
 };
 
-const maintained: LDuvov.switching = { kind: "Maintained" };
-
 const port = (link: LDuvov.rule_link): LDuvov.port => ({
 	link: Loc.annot_with_dummy(link),
-	switching: maintained,
+	switching: LDuvov.maintained,
 });
 
 function agents_of_patterns(

@@ -77,7 +77,7 @@ export const expressions_of_rule = ({
 	...delta_tokens.map(([quantity]) => quantity),
 ];
 
-type map_expr = (expr: Loc.annoted<alg_expr>) => Loc.annoted<alg_expr>;
+export type map_expr = (expr: Loc.annoted<alg_expr>) => Loc.annoted<alg_expr>;
 
 /** Changes the same ones; token changes come first and the rate last. */
 export function map_expr_rule(

@@ -156,9 +156,7 @@ export const codec: JsonUtil.codec<t<Matching_agent.t>> = {
 		return Json.object([[transformation.kind, items]]);
 	},
 	of_json: (json) => {
-		const refuse = (): never => {
-			return Json.refuse("Incorrect transformation", json);
-		};
+		const refuse = () => Json.refuse("Incorrect transformation", json);
 		if (!Json.is_object(json) || json.names.length !== 1) return refuse();
 		const [[kind, value]] = Json.members(json);
 		if (kind === "Agent")
