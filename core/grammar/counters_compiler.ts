@@ -12,9 +12,9 @@ import * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
-import * as Malformed_rule from "../terms/malformed_rule.ts";
 import type * as Ast from "./ast.ts";
 import * as Inverted_counters from "./inverted_counters.ts";
+import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
 /** What the mixture has to show at a counted site, and how the counter changes. */
