@@ -79,7 +79,6 @@ function of_counter_info(
 	name: string,
 	counter: Signature.counter_info,
 ): counter_sig {
-	const suffix = Signature.inverted_counter_suffix;
 	return {
 		counter_sig_name: Loc.annot_with_dummy(name),
 		counter_sig_min: Loc.annot_with_dummy(counter.min),
@@ -88,7 +87,9 @@ function of_counter_info(
 			? {
 					kind: "From_clte_elimination",
 					conversion: {
-						from_sig_name: Loc.annot_with_dummy(name.slice(0, -suffix.length)),
+						from_sig_name: Loc.annot_with_dummy(
+							Signature.followed_counter_name(name),
+						),
 						convert_value: "opposite",
 						convert_delta: "opposite",
 					},

@@ -53,11 +53,18 @@ export type s = {
 export const counter_agent_name = "counter unit";
 export const counter_agent_ports = ["a", "b"] as const;
 
-/** Ends the name of the hidden twin that follows a counter in the opposite direction. */
-export const inverted_counter_suffix = " opposite";
+const inverted_counter_suffix = " opposite";
+
+/** The name of the hidden twin that follows a counter in the opposite direction. */
+export const inverted_counter_name = (counter_name: string): string =>
+	counter_name + inverted_counter_suffix;
 
 export const is_inverted_counter = (site_name: string): boolean =>
 	site_name.endsWith(inverted_counter_suffix);
+
+/** The counter that a hidden twin of this name follows. */
+export const followed_counter_name = (site_name: string): string =>
+	site_name.slice(0, -inverted_counter_suffix.length);
 
 /** A model has counters when the counter agent is among its declarations. */
 export function create(agents: NamedDecls.t<t>): s {
@@ -214,6 +221,16 @@ export const site_is_counter = (
 	agent: number,
 	site: number,
 ): boolean => site_has_counter(site, get(sigs, agent)) !== undefined;
+
+/** The site of the hidden twin of a counter, if it has one. */
+export function inverted_counter(
+	sigs: s,
+	agent: number,
+	site: number,
+): number | undefined {
+	const sites = get(sigs, agent);
+	return sites.finder.get(inverted_counter_name(site_of_num(site, sites)));
+}
 
 export function get_counter_agent_info(sigs: s): counter_agent_info {
 	if (sigs.counter_agent_info === undefined)

@@ -12,6 +12,7 @@ import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_expr from "./alg_expr.ts";
 import * as LDuvov from "./lDuvov.ts";
 
+/** What agents and sites are called, and whether the hidden ones are shown. */
 export type vocabulary = Counters_info.vocabulary & {
 	readonly no_counters: boolean;
 };
@@ -24,19 +25,7 @@ export type names = vocabulary & {
 
 // Links and states
 
-/** The other end of a bond as a comment, which model text may have anywhere. */
-const print_link_annot = (
-	show: boolean,
-	sigs: Signature.s,
-	{ agent_type, site }: LDuvov.partner,
-): string =>
-	show
-		? Marks.within(
-				Marks.comment,
-				Signature.print_binding_type(sigs, agent_type, site),
-			)
-		: "";
-
+/** `link_types` shows the other end of a bond as a comment, which model text may have anywhere. */
 const print_rule_link = (
 	sigs: Signature.s,
 	link_types: boolean,
@@ -46,7 +35,13 @@ const print_rule_link = (
 		{
 			port: (site, agent_type) => Signature.print_site(sigs, agent_type, site),
 			agent_type: (agent_type) => Signature.print_agent(sigs, agent_type),
-			annotation: (partner) => print_link_annot(link_types, sigs, partner),
+			annotation: ({ agent_type, site }) =>
+				link_types
+					? Marks.within(
+							Marks.comment,
+							Signature.print_binding_type(sigs, agent_type, site),
+						)
+					: "",
 		},
 		link,
 	);
@@ -101,18 +96,6 @@ function counter_reader(
 	};
 }
 
-/** The printed form of (count, minimum, exact, converted). */
-const print_counter_test = (
-	count: number,
-	minimum: number,
-	exact: boolean,
-	converted: boolean,
-): string => {
-	if (exact) return Marks.counter.equal + (count + minimum);
-	const { at_least, at_most } = Marks.counter;
-	return (converted ? at_most : at_least) + (count + minimum);
-};
-
 type counter_texts = { readonly test: string; readonly change: string };
 
 /**
@@ -129,10 +112,7 @@ function counter_texts(
 	const minimum = (site: number): number =>
 		Counters_info.get_minimum(vocabulary, agent.ra_type, site);
 	const base = read(agent.ra_ports[site]);
-	const twin_site = Signature.get(signatures, agent.ra_type).finder.get(
-		Signature.print_site(signatures, agent.ra_type, site) +
-			Signature.inverted_counter_suffix,
-	);
+	const twin_site = Signature.inverted_counter(signatures, agent.ra_type, site);
 	const twin =
 		twin_site === undefined ? undefined : read(agent.ra_ports[twin_site]);
 	const change = (delta: number) =>
@@ -144,22 +124,14 @@ function counter_texts(
 		twin.above_min > Math.max(0, -twin.delta)
 	)
 		return {
-			test: print_counter_test(
-				0,
-				-(twin.above_min + minimum(twin_site)),
-				false,
-				true,
-			),
+			test: Marks.counter.at_most + -(twin.above_min + minimum(twin_site)),
 			change: change(0 - twin.delta),
 		};
 	return (
 		base && {
-			test: print_counter_test(
-				base.above_min,
-				minimum(site),
-				base.exact,
-				false,
-			),
+			test:
+				(base.exact ? Marks.counter.equal : Marks.counter.at_least) +
+				(base.above_min + minimum(site)),
 			change: change(base.delta),
 		}
 	);
