@@ -53,7 +53,7 @@ export function cast_bin_op(op: binary_op, x: t, y: t): t {
 type unary<T> = (x: T) => T;
 
 /** A real without an operation of its own becomes a 32-bit integer. */
-export function cast_un_op(
+function cast_un_op(
 	op: {
 		readonly F?: unary<number>;
 		readonly I?: unary<number>;
@@ -85,7 +85,7 @@ const order = (a: number | bigint, b: number | bigint): number =>
 
 export const is_equal = (x: t, y: t): boolean => compare(x, y) === 0;
 
-export const is_zero = (x: t): boolean => Number(x.value) === 0;
+const is_zero = (x: t): boolean => Number(x.value) === 0;
 
 export function of_compare_op(op: Operator.compare_op, x: t, y: t): boolean {
 	switch (op) {
@@ -242,7 +242,7 @@ export function short_text(value: number, digits = 12): string {
 }
 
 /** The same with a point where it would read as an integer: `1.` */
-export function float_text(value: number, digits?: number): string {
+function float_text(value: number, digits?: number): string {
 	const text = short_text(value, digits);
 	return /^-?\d+$/.test(text) ? `${text}.` : text;
 }

@@ -105,7 +105,7 @@ export type printed = {
 export const atom = (text: string): printed => ({ text, level: level.atom });
 
 /** The text, in parentheses if it is looser than its place allows. */
-export const operand = (loosest: number, inner: printed): string =>
+const operand = (loosest: number, inner: printed): string =>
 	inner.level < loosest
 		? Marks.within(Marks.in_expression, inner.text)
 		: inner.text;

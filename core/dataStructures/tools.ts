@@ -103,7 +103,7 @@ export const remove_double_elements = <T>(
 	);
 
 /** Adds up the counts of neighbours with the same key. */
-export function smash_duplicate_in_ordered_list<K>(
+function smash_duplicate_in_ordered_list<K>(
 	compare: compare<K>,
 	counted: readonly (readonly [key: K, count: number])[],
 ): readonly (readonly [key: K, count: number])[] {

@@ -72,33 +72,6 @@ export function are_connected(
 	return undefined;
 }
 
-/** The agents that `are_connected` would find, one by one, from the same start. */
-export function agents_near(
-	max_distance: number,
-	graph: Edges.t,
-	start: Iterable<number>,
-): readonly number[] {
-	const reached = Visits.begin(graph.visits, graph.next_id, 1);
-	const { marks } = graph.visits;
-	const agents = [...start];
-	const first = agents.length;
-	for (const id of agents) marks[id] = reached;
-	let place = 0;
-	for (let depth = 1; place < agents.length; depth++) {
-		for (const end = agents.length; place < end; place++) {
-			const id = agents[place];
-			for (let site = Edges.arity(graph, id) - 1; site >= 0; site--) {
-				const partner = Edges.partner(graph, id, site);
-				if (partner < 0 || marks[partner] === reached) continue;
-				marks[partner] = reached;
-				agents.push(partner);
-			}
-		}
-		if (depth >= max_distance) break;
-	}
-	return agents.slice(first);
-}
-
 /** The way to the last agent. */
 function way_back(
 	graph: Edges.t,
@@ -124,6 +97,33 @@ function way_back(
 		});
 	}
 	return path;
+}
+
+/** The agents that `are_connected` would find, one by one, from the same start. */
+export function agents_near(
+	max_distance: number,
+	graph: Edges.t,
+	start: Iterable<number>,
+): readonly number[] {
+	const reached = Visits.begin(graph.visits, graph.next_id, 1);
+	const { marks } = graph.visits;
+	const agents = [...start];
+	const first = agents.length;
+	for (const id of agents) marks[id] = reached;
+	let place = 0;
+	for (let depth = 1; place < agents.length; depth++) {
+		for (const end = agents.length; place < end; place++) {
+			const id = agents[place];
+			for (let site = Edges.arity(graph, id) - 1; site >= 0; site--) {
+				const partner = Edges.partner(graph, id, site);
+				if (partner < 0 || marks[partner] === reached) continue;
+				marks[partner] = reached;
+				agents.push(partner);
+			}
+		}
+		if (depth >= max_distance) break;
+	}
+	return agents.slice(first);
 }
 
 /** The agent that a step leaves is named where the next step in the list does not. */
