@@ -106,7 +106,7 @@ export function compile(
 	domain: Matching.t,
 	rule: Primitives.elementary_rule,
 ): t {
-	const sigs = domain.env.signatures;
+	const { signatures } = domain.env;
 	const places = [0];
 	for (const pattern of rule.connected_components)
 		places.push(places[places.length - 1] + Matching.size(domain, pattern));
@@ -131,10 +131,13 @@ export function compile(
 		Transformation.map_agent(in_place, one),
 	);
 	const sites_of = (agent: agent): site[] =>
-		Array.from({ length: Signature.arity(sigs, agent.type) }, (_, site) => ({
-			agent,
-			site,
-		}));
+		Array.from(
+			{ length: Signature.arity(signatures, agent.type) },
+			(_, site) => ({
+				agent,
+				site,
+			}),
+		);
 
 	// Sites of created agents of which the rule says nothing are free.
 	const is_settled = settled_sites(inserted);

@@ -16,30 +16,32 @@ export const print_id = (id: number): string =>
 	Marks.within(Marks.comment, String(id));
 
 export const print = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	with_id: boolean,
 	{ id, type }: t,
 ): string =>
 	(with_id ? print_id(id) : "") +
-	(sigs === undefined ? type : Signature.print_agent(sigs, type));
+	(signatures === undefined ? type : Signature.print_agent(signatures, type));
 
 export const print_site = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	{ type }: t,
 	site: number,
 ): string =>
-	sigs === undefined ? String(site) : Signature.print_site(sigs, type, site);
+	signatures === undefined
+		? String(site)
+		: Signature.print_site(signatures, type, site);
 
 /** The site with its state: `x{u}` */
 export const print_internal = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	{ type }: t,
 	site: number,
 	state: number,
 ): string =>
-	sigs === undefined
+	signatures === undefined
 		? site + Marks.within(Marks.in_state, String(state))
-		: Signature.print_site_internal_state(sigs, type, site, state);
+		: Signature.print_site_internal_state(signatures, type, site, state);
 
 // JSON
 

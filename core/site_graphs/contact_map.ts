@@ -29,10 +29,10 @@ const Partners = Mods.Int2SetMap.Set;
 /** The declarations of agents that can do just this. */
 export const print_duvov = (
 	no_counters: boolean,
-	sigs: Signature.s,
+	signatures: Signature.s,
 	contact_map: t,
 ): string =>
-	Signature.print_declarations(no_counters, sigs, (agent, site) => {
+	Signature.print_declarations(no_counters, signatures, (agent, site) => {
 		const { states, partners } = contact_map[agent][site];
 		return {
 			states: States.elements(states),
@@ -49,7 +49,7 @@ type edge = readonly [from: end, to: end];
  * The ways along bonds that lead from an agent type back to itself, each found
  * once: `A.x-y.B.z-t.`
  */
-export function print_cycles(sigs: Signature.s, contact_map: t): string {
+export function print_cycles(signatures: Signature.s, contact_map: t): string {
 	const known = new Set<number>();
 	const cycles: (readonly edge[])[] = [];
 	const path: edge[] = [];
@@ -73,9 +73,9 @@ export function print_cycles(sigs: Signature.s, contact_map: t): string {
 	for (let agent = contact_map.length - 1; agent >= 0; agent--)
 		if (!known.has(agent)) walk(agent, -1);
 	const print_edge = ([[agent, site], partner]: edge): string =>
-		Signature.print_agent(sigs, agent) +
-		`.${Signature.print_site(sigs, agent, site)}` +
-		`-${Signature.print_site(sigs, ...partner)}.`;
+		Signature.print_agent(signatures, agent) +
+		`.${Signature.print_site(signatures, agent, site)}` +
+		`-${Signature.print_site(signatures, ...partner)}.`;
 	return cycles
 		.reverse()
 		.map((cycle) => cycle.map(print_edge).join(""))

@@ -276,7 +276,7 @@ function same_port(
 
 /** `type_of` knows the nodes that the walk does not introduce itself. */
 export function print(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	type_of: (node: number) => number,
 	navigation: t,
 ): string {
@@ -295,18 +295,20 @@ export function print(
 			if (arrow.kind === "ToNode") introduce(arrow.port);
 			const { site } = port;
 			const node = agent(port);
-			const before = `${print_id(sigs, port.source)} `;
+			const before = `${print_id(signatures, port.source)} `;
 			if (arrow.kind === "ToInternal")
-				return before + Agent.print_internal(sigs, node, site, arrow.state);
+				return (
+					before + Agent.print_internal(signatures, node, site, arrow.state)
+				);
 			const shown =
 				arrow.kind === "ToNothing"
 					? Marks.link.free
-					: Agent.print_site(sigs, agent(arrow.port), arrow.port.site) +
+					: Agent.print_site(signatures, agent(arrow.port), arrow.port.site) +
 						Marks.link.of +
-						print_id(sigs, arrow.port.source);
+						print_id(signatures, arrow.port.source);
 			return (
 				before +
-				Agent.print_site(sigs, node, site) +
+				Agent.print_site(signatures, node, site) +
 				Marks.within(Marks.in_link, shown)
 			);
 		})
@@ -314,10 +316,10 @@ export function print(
 }
 
 /** A known agent is its number, a new one has its type beside it. */
-const print_id = (sigs: Signature.s, source: source): string =>
+const print_id = (signatures: Signature.s, source: source): string =>
 	source.kind === "Existing"
 		? String(source.id)
-		: Agent.print(sigs, true, source.agent);
+		: Agent.print(signatures, true, source.agent);
 
 // JSON
 

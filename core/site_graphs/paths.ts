@@ -127,7 +127,10 @@ export function agents_near(
 }
 
 /** The agent that a step leaves is named where the next step in the list does not. */
-export const print_path = (sigs: Signature.s | undefined, path: t): string =>
+export const print_path = (
+	signatures: Signature.s | undefined,
+	path: t,
+): string =>
 	path.length === 0
 		? Pp.empty_set
 		: path
@@ -136,19 +139,19 @@ export const print_path = (sigs: Signature.s | undefined, path: t): string =>
 					const is_named =
 						next !== undefined && Agent.equal(left.agent, next.reached.agent);
 					return (
-						print_end(sigs, reached) +
+						print_end(signatures, reached) +
 						"-" +
 						(is_named
-							? Agent.print_site(sigs, left.agent, left.site)
-							: print_end(sigs, left))
+							? Agent.print_site(signatures, left.agent, left.site)
+							: print_end(signatures, left))
 					);
 				})
 				.join(Pp.space);
 
 const print_end = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	{ agent, site }: end,
 ): string =>
-	Agent.print(sigs, true, agent) +
+	Agent.print(signatures, true, agent) +
 	Marks.link.of +
-	Agent.print_site(sigs, agent, site);
+	Agent.print_site(signatures, agent, site);

@@ -72,13 +72,13 @@ export function create(
 }
 
 export const already_specified = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	{ id, type }: Agent.t,
 	site: number,
 ): ExceptionDefn.Malformed_Decl =>
 	new ExceptionDefn.Malformed_Decl(
-		`Site "${Signature.print_site(sigs, type, site)}" of agent ` +
-			`${Signature.print_agent(sigs, type)} (${id}) is already specified`,
+		`Site "${Signature.print_site(signatures, type, site)}" of agent ` +
+			`${Signature.print_agent(signatures, type)} (${id}) is already specified`,
 		Loc.dummy,
 	);
 
@@ -207,13 +207,13 @@ const pair_key = (x: number, y: number): number => x * 0x4000000 + y;
 
 /** Every node of the one pattern with every node of its type of the other. */
 export function potential_pairing(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	a: by_type,
 	b: by_type,
 ): candidates {
 	const keys: number[] = [];
 	for (const [type, nodes] of a) {
-		if (Signature.is_counter_agent(sigs, type)) continue;
+		if (Signature.is_counter_agent(signatures, type)) continue;
 		for (const x of nodes)
 			for (const y of b.get(type) ?? []) keys.push(pair_key(x, y));
 	}
@@ -316,12 +316,16 @@ export function automorphisms(a: cc): readonly Renaming.t[] {
 
 /** The ways to lay `a` over `b` without a contradiction. */
 export function matchings(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	a: cc,
 	b: cc,
 ): readonly Renaming.t[] {
 	const found: Renaming.t[] = [];
-	const candidates = potential_pairing(sigs, a.nodes_by_type, b.nodes_by_type);
+	const candidates = potential_pairing(
+		signatures,
+		a.nodes_by_type,
+		b.nodes_by_type,
+	);
 	for (;;) {
 		const pair = choose(candidates);
 		if (pair === undefined) return found;

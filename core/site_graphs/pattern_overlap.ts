@@ -23,14 +23,14 @@ const move = (
  * other.
  */
 export function infs(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	a: Pattern.cc,
 	b: Pattern.cc,
 	only_compatible = false,
 ): readonly Pattern.cc[] {
 	const found: Pattern.cc[] = [];
 	const candidates = Pattern.potential_pairing(
-		sigs,
+		signatures,
 		a.nodes_by_type,
 		b.nodes_by_type,
 	);

@@ -134,37 +134,43 @@ export const has_counter = (sites: t): boolean =>
 
 // All agent types
 
-export const size = (sigs: s): number => NamedDecls.size(sigs.agents);
+export const size = (signatures: s): number =>
+	NamedDecls.size(signatures.agents);
 
-export const get = (sigs: s, agent: number): t =>
-	NamedDecls.elt_val(sigs.agents, agent);
+export const get = (signatures: s, agent: number): t =>
+	NamedDecls.elt_val(signatures.agents, agent);
 
-export const arity = (sigs: s, agent: number): number =>
-	get(sigs, agent).decls.length;
+export const arity = (signatures: s, agent: number): number =>
+	get(signatures, agent).decls.length;
 
-export const num_of_agent = (name: Loc.annoted<string>, sigs: s): number =>
-	NamedDecls.elt_id(sigs.agents, name, "agent name");
+export const num_of_agent = (
+	name: Loc.annoted<string>,
+	signatures: s,
+): number => NamedDecls.elt_id(signatures.agents, name, "agent name");
 
 export const id_of_site = (
 	agent_name: Loc.annoted<string>,
 	site_name: Loc.annoted<string>,
-	sigs: s,
+	signatures: s,
 ): number =>
 	num_of_site(
 		Loc.value(agent_name),
 		site_name,
-		get(sigs, num_of_agent(agent_name, sigs)),
+		get(signatures, num_of_agent(agent_name, signatures)),
 	);
 
-const site_sig = (sigs: s, agent: number, site: number): site_sig | undefined =>
-	sigs.agents.decls[agent]?.[1].decls[site]?.[1];
+const site_sig = (
+	signatures: s,
+	agent: number,
+	site: number,
+): site_sig | undefined => signatures.agents.decls[agent]?.[1].decls[site]?.[1];
 
 export function internal_states_number(
 	agent: number,
 	site: number,
-	sigs: s,
+	signatures: s,
 ): number {
-	const declaration = site_sig(sigs, agent, site);
+	const declaration = site_sig(signatures, agent, site);
 	if (declaration === undefined)
 		throw new Failure.Not_found(`Agent type ${agent} has no site ${site}`);
 	return NamedDecls.size(declaration.internal_state);
@@ -174,9 +180,9 @@ export function internal_states_number(
 export function default_internal_state(
 	agent: number,
 	site: number,
-	sigs: s,
+	signatures: s,
 ): number | undefined {
-	const declaration = site_sig(sigs, agent, site);
+	const declaration = site_sig(signatures, agent, site);
 	if (declaration === undefined)
 		throw new Failure.Invalid_argument(
 			"Signature.default_internal_state: there is no such site",
@@ -190,12 +196,12 @@ export function allowed_link(
 	site1: number,
 	agent2: number,
 	site2: number,
-	sigs: s,
+	signatures: s,
 ): boolean {
 	if (agent2 < agent1 || (agent2 === agent1 && site2 < site1))
-		return allowed_link(agent2, site2, agent1, site1, sigs);
-	const first = site_sig(sigs, agent1, site1);
-	const second = site_sig(sigs, agent2, site2);
+		return allowed_link(agent2, site2, agent1, site1, signatures);
+	const first = site_sig(signatures, agent1, site1);
+	const second = site_sig(signatures, agent2, site2);
 	const allowed =
 		first && second && (!first.links || first.links[agent2 - agent1]?.[site2]);
 	if (allowed === undefined)
@@ -207,80 +213,93 @@ export function allowed_link(
 
 // Counters
 
-export const is_counter_agent = (sigs: s, agent: number): boolean =>
-	sigs.counter_agent_info?.id === agent;
+export const is_counter_agent = (signatures: s, agent: number): boolean =>
+	signatures.counter_agent_info?.id === agent;
 
 export const ports_if_counter_agent = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 ): readonly [before: number, after: number] | undefined =>
-	is_counter_agent(sigs, agent) ? sigs.counter_agent_info?.ports : undefined;
+	is_counter_agent(signatures, agent)
+		? signatures.counter_agent_info?.ports
+		: undefined;
 
 export const site_is_counter = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
-): boolean => site_has_counter(site, get(sigs, agent)) !== undefined;
+): boolean => site_has_counter(site, get(signatures, agent)) !== undefined;
 
 /** The site of the hidden twin of a counter, if it has one. */
 export function inverted_counter(
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
 ): number | undefined {
-	const sites = get(sigs, agent);
+	const sites = get(signatures, agent);
 	return sites.finder.get(inverted_counter_name(site_of_num(site, sites)));
 }
 
-export function get_counter_agent_info(sigs: s): counter_agent_info {
-	if (sigs.counter_agent_info === undefined)
+export function get_counter_agent_info(signatures: s): counter_agent_info {
+	if (signatures.counter_agent_info === undefined)
 		throw new ExceptionDefn.Internal_Error("The model has no counters");
-	return sigs.counter_agent_info;
+	return signatures.counter_agent_info;
 }
 
 // Text
 
-export const print_agent = (sigs: s, agent: number): string =>
-	NamedDecls.elt_name(sigs.agents, agent);
+export const print_agent = (signatures: s, agent: number): string =>
+	NamedDecls.elt_name(signatures.agents, agent);
 
-export const print_site = (sigs: s, agent: number, site: number): string =>
-	site_of_num(site, get(sigs, agent));
+export const print_site = (
+	signatures: s,
+	agent: number,
+	site: number,
+): string => site_of_num(site, get(signatures, agent));
 
 export const print_internal_state = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
 	state: number,
 ): string =>
 	NamedDecls.elt_name(
-		NamedDecls.elt_val(get(sigs, agent), site).internal_state,
+		NamedDecls.elt_val(get(signatures, agent), site).internal_state,
 		state,
 	);
 
 /** `x{u}`, or `x` where no state is given */
 export const print_site_internal_state = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
 	state: number | undefined,
 ): string =>
-	print_site(sigs, agent, site) +
+	print_site(signatures, agent, site) +
 	Pp.option(
 		(id) =>
-			Marks.within(Marks.in_state, print_internal_state(sigs, agent, site, id)),
+			Marks.within(
+				Marks.in_state,
+				print_internal_state(signatures, agent, site, id),
+			),
 		state,
 	);
 
 /** `y.B`: a site of any agent of this type */
 export const print_binding_type = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
 ): string =>
-	print_site(sigs, agent, site) + Marks.link.of + print_agent(sigs, agent);
+	print_site(signatures, agent, site) +
+	Marks.link.of +
+	print_agent(signatures, agent);
 
-export const print_counter = (sigs: s, agent: number, site: number): string =>
-	print_counter_info(site_has_counter(site, get(sigs, agent)));
+export const print_counter = (
+	signatures: s,
+	agent: number,
+	site: number,
+): string => print_counter_info(site_has_counter(site, get(signatures, agent)));
 
 /** `{=0/+=5}` where the counter starts at its minimum, else `{=0:2/+=5}` */
 export function print_counter_info(counter: counter_info | undefined): string {
@@ -315,19 +334,19 @@ export type choices = {
  */
 export function print_declarations(
 	no_counters: boolean,
-	sigs: s,
+	signatures: s,
 	choices: (agent: number, site: number) => choices,
 ): string {
 	const print_declared = (agent: number, site: number): string => {
-		const name = print_site(sigs, agent, site);
-		if (!no_counters && site_is_counter(sigs, agent, site))
-			return name + print_counter(sigs, agent, site);
+		const name = print_site(signatures, agent, site);
+		if (!no_counters && site_is_counter(signatures, agent, site))
+			return name + print_counter(signatures, agent, site);
 		const { states, partners } = choices(agent, site);
 		const state_names = states.map((state) =>
-			print_internal_state(sigs, agent, site, state),
+			print_internal_state(signatures, agent, site, state),
 		);
 		const partner_names = partners.map((partner) =>
-			print_binding_type(sigs, ...partner),
+			print_binding_type(signatures, ...partner),
 		);
 		return (
 			name +
@@ -335,9 +354,9 @@ export function print_declarations(
 			Marks.within_unless_empty(Marks.in_link, partner_names.join(Pp.space))
 		);
 	};
-	return sigs.agents.decls
+	return signatures.agents.decls
 		.flatMap(([agent_name, sites], agent) => {
-			if (!no_counters && is_counter_agent(sigs, agent)) return [];
+			if (!no_counters && is_counter_agent(signatures, agent)) return [];
 			const printed = sites.decls.flatMap(([site_name], site) =>
 				!no_counters && is_inverted_counter(site_name)
 					? []
@@ -352,17 +371,17 @@ export function print_declarations(
 }
 
 /** The declarations as they were written. */
-export const print = (sigs: s): string =>
-	print_declarations(false, sigs, (agent, site) => {
+export const print = (signatures: s): string =>
+	print_declarations(false, signatures, (agent, site) => {
 		const { internal_state, links } = NamedDecls.elt_val(
-			get(sigs, agent),
+			get(signatures, agent),
 			site,
 		);
 		const states = [...internal_state.decls.keys()];
 		if (links === undefined) return { states, partners: [] };
-		const partners = sigs.agents.decls.flatMap(([, sites], partner) =>
+		const partners = signatures.agents.decls.flatMap(([, sites], partner) =>
 			[...sites.decls.keys()]
-				.filter((end) => allowed_link(agent, site, partner, end, sigs))
+				.filter((end) => allowed_link(agent, site, partner, end, signatures))
 				.map((end) => [partner, end] as const),
 		);
 		return { states, partners };

@@ -204,7 +204,7 @@ export const tested_state = (state: rule_internal): number | undefined =>
 	"from" in state ? state.from : undefined;
 
 export const agent_to_erased = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	agent: rule_agent,
 ): rule_agent =>
 	with_sites(
@@ -218,7 +218,7 @@ export const agent_to_erased = (
 			const from = tested_state(state);
 			if (from !== undefined) return { kind: "Val_erased", from };
 			const has_states =
-				Signature.default_internal_state(agent.ra_type, site, sigs) !==
+				Signature.default_internal_state(agent.ra_type, site, signatures) !==
 				undefined;
 			return { kind: has_states ? "Any_erased" : "Any_state" };
 		}),

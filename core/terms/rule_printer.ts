@@ -27,19 +27,20 @@ export type names = vocabulary & {
 
 /** `link_types` shows the other end of a bond as a comment, which model text may have anywhere. */
 const print_rule_link = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	link_types: boolean,
 	link: LDuvov.rule_link,
 ): string =>
 	LDuvov.print_link(
 		{
-			port: (site, agent_type) => Signature.print_site(sigs, agent_type, site),
-			agent_type: (agent_type) => Signature.print_agent(sigs, agent_type),
+			port: (site, agent_type) =>
+				Signature.print_site(signatures, agent_type, site),
+			agent_type: (agent_type) => Signature.print_agent(signatures, agent_type),
 			annotation: ({ agent_type, site }) =>
 				link_types
 					? Marks.within(
 							Marks.comment,
-							Signature.print_binding_type(sigs, agent_type, site),
+							Signature.print_binding_type(signatures, agent_type, site),
 						)
 					: "",
 		},
@@ -62,22 +63,22 @@ const no_counter: counter_reader = () => undefined;
 
 /** Follows chains bond by bond, from the counted site to their end. */
 function counter_reader(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	mixture: LDuvov.rule_mixture,
 	created: Raw_mixture.t,
 ): counter_reader {
-	if (sigs.counter_agent_info === undefined) return no_counter;
+	if (signatures.counter_agent_info === undefined) return no_counter;
 	const {
 		id,
 		ports: [before, after],
-	} = sigs.counter_agent_info;
+	} = signatures.counter_agent_info;
 	const tested = new Map<number, LDuvov.rule_agent>();
 	for (const agent of mixture) {
 		if (agent.ra_type !== id) continue;
 		const [link] = agent.ra_ports[before].link;
 		if (link.kind === "Bond") tested.set(link.bond, agent);
 	}
-	const added = Raw_mixture.counter_reader(sigs, created);
+	const added = Raw_mixture.counter_reader(signatures, created);
 	return ({ link: [first], switching }) => {
 		if (first.kind !== "Bond" || first.annotation.agent_type !== id)
 			return undefined;
@@ -201,13 +202,13 @@ const says_nothing = (
 
 /** What the rule finds at a site; "any" only where it changes. */
 const print_tested_link = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	link_types: boolean,
 	port: LDuvov.port,
 ): string =>
 	port.link[0].kind === "ANY" && is_left_alone(port)
 		? ""
-		: print_rule_link(sigs, link_types, port.link[0]);
+		: print_rule_link(signatures, link_types, port.link[0]);
 
 const print_tested_state = (
 	state: LDuvov.rule_internal,
