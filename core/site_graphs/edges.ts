@@ -188,12 +188,12 @@ export function in_same_connected_component(
 /** Adds an agent, with the number that is asked for or the next one that is to be had. */
 export function add_agent(
 	requested: number | undefined,
-	sigs: Signature.s,
+	signatures: Signature.s,
 	type: number,
 	graph: t,
 ): number {
 	const id = requested === undefined ? new_id(graph) : claim(graph, requested);
-	Site_tables.add(graph, sigs, id, type);
+	Site_tables.add(graph, signatures, id, type);
 	if (graph.components !== undefined) Components.add(graph.components, id);
 	return id;
 }

@@ -4,6 +4,7 @@
  * every pattern in which the site has a part.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
@@ -102,10 +103,10 @@ function compile_questions(env: Pattern_env.t): tables {
 				else if (arrow.kind === "ToInternal")
 					when_in_state[place][arrow.state] = write(id, [{ node, type }]);
 				else {
-					const { types } = Pattern_env.get(env, id).content;
+					const { content } = Pattern_env.get(env, id);
 					const ends = [port, arrow.port].map(({ source, site }) => {
 						const node = Navigation.id_of(source);
-						return { node, type: types.get(node) ?? -1, site };
+						return { node, type: Pattern.find_ty(content, node), site };
 					});
 					if (ends[0].type !== type || ends[0].site !== site) ends.reverse();
 					const own = ends[0].node === ends[1].node;
@@ -213,9 +214,7 @@ function ask(
 	const groups = new Map<string, numbered[]>();
 	const add = (agent: numbered): void => {
 		agents.set(agent.node, agent);
-		const group = groups.get(`${agent.type} ${agent.site}`);
-		if (group === undefined) groups.set(`${agent.type} ${agent.site}`, [agent]);
-		else group.push(agent);
+		List_util.add_to_group(groups, `${agent.type} ${agent.site}`, agent);
 	};
 	known.forEach(add);
 	const agent_at = ({ source }: Navigation.port): number =>

@@ -5,6 +5,7 @@
  * patterns that lie between, so that what many patterns ask is asked once.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Contact_map from "./contact_map.ts";
@@ -112,7 +113,7 @@ function said_by(building: building, { id, content }: entry): said {
 	) => {
 		sites.forEach(({ link, state }, site) => {
 			const end = { node, type, site };
-			if (state >= 0) facts.push({ end, shows: state });
+			if (state !== undefined) facts.push({ end, shows: state });
 			if (link.kind === "Free") facts.push({ end, shows: "nothing" });
 			if (link.kind === "Bound" && Pattern.is_first_end(node, site, link)) {
 				const partner = Pattern.find_ty(content, link.node);
@@ -184,18 +185,16 @@ function add_intersections(building: building, only_compatible: boolean): void {
 	for (const pattern of in_use) {
 		const in_common = new Map<entry, number>();
 		for (const id of said_by(building, pattern).distinct) {
-			const others = saying.get(id) ?? [];
-			for (const other of others)
+			for (const other of saying.get(id) ?? [])
 				in_common.set(other, (in_common.get(other) ?? 0) + 1);
-			saying.set(id, others);
-			others.push(pattern);
+			List_util.add_to_group(saying, id, pattern);
 		}
 		for (const [other, count] of in_common) {
 			if (count < 2 || (pattern.sons && other.sons)) continue;
 			looked_at += pattern.content.nodes.size;
 			if (looked_at > effort) return;
 			for (const common of Pattern_overlap.infs(
-				pre_env.sigs,
+				pre_env.signatures,
 				pattern.content,
 				other.content,
 				only_compatible,
@@ -245,11 +244,12 @@ function smaller(building: building, pattern: entry): readonly entry[] {
  * bond that holds them, so nothing is looked for from within a chain.
  */
 function place(building: building, pattern: entry): void {
-	const { patterns, sigs } = building.pre_env;
+	const { patterns, signatures } = building.pre_env;
 	const { facts, elementaries } = said_by(building, pattern);
 	const in_chain = ({ end, shows }: fact): boolean =>
-		Signature.is_counter_agent(sigs, end.type) &&
-		(typeof shows !== "object" || Signature.is_counter_agent(sigs, shows.type));
+		Signature.is_counter_agent(signatures, end.type) &&
+		(typeof shows !== "object" ||
+			Signature.is_counter_agent(signatures, shows.type));
 	const outside = facts.filter((fact) => !in_chain(fact));
 	const open = new Set(outside.length === 0 ? facts : outside);
 	for (const part of smaller(building, pattern)) {
@@ -307,12 +307,14 @@ function covered(
 	embedding: Renaming.t,
 	facts: readonly fact[],
 ): readonly fact[] {
-	const sites = new Map<number, readonly Pattern.site[] | undefined>();
+	const sites = new Map<number, readonly Pattern.site[]>();
 	for (const [node, image] of Renaming.to_list(embedding))
-		sites.set(image, part.nodes.get(node));
+		sites.set(image, Pattern.sites_of(part, node));
 	return facts.filter(({ end, shows }) => {
 		const { link, state } = sites.get(end.node)?.[end.site] ?? Pattern.any_site;
-		return typeof shows === "number" ? state >= 0 : link.kind !== "Unspecified";
+		return typeof shows === "number"
+			? state !== undefined
+			: link.kind !== "Unspecified";
 	});
 }
 
@@ -337,7 +339,7 @@ function connect(
 		const source = Navigation.existing(Renaming.apply(inj, node));
 		nav.push({ port: { source, site }, arrow });
 	};
-	const sites_of = (node: number) => whole.content.nodes.get(node) ?? [];
+	const sites_of = (node: number) => Pattern.sites_of(whole.content, node);
 
 	/** `known`: what the part says about the node, or the bond that led to it. */
 	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
@@ -345,7 +347,7 @@ function connect(
 		met.push(node);
 		sites_of(node).forEach(({ link, state }, site) => {
 			const before = known[site] ?? Pattern.any_site;
-			if (state >= 0 && before.state < 0)
+			if (state !== undefined && before.state === undefined)
 				step(node, site, { kind: "ToInternal", state });
 			if (before.link.kind !== "Unspecified") return;
 			if (link.kind === "Free") step(node, site, { kind: "ToNothing" });
@@ -358,7 +360,7 @@ function connect(
 	};
 
 	for (const [node, image] of Renaming.to_list(embedding))
-		meet(image, node, part.content.nodes.get(node) ?? []);
+		meet(image, node, Pattern.sites_of(part.content, node));
 	for (const node of met)
 		sites_of(node).forEach(({ link }, site) => {
 			if (link.kind !== "Bound" || Renaming.mem(link.node, inj)) return;
@@ -369,7 +371,7 @@ function connect(
 			const port = { source: Navigation.fresh({ id, type }), site: link.site };
 			step(node, site, { kind: "ToNode", port });
 			const known = new Array<Pattern.site>(link.site + 1);
-			known[link.site] = { link: Pattern.free, state: -1 };
+			known[link.site] = { link: Pattern.free, state: undefined };
 			meet(link.node, id, known);
 		});
 	Failure.assert(
@@ -385,11 +387,10 @@ function environment(pre_env: Pattern_pre_env.t): {
 	readonly env: Pattern_env.t;
 	readonly statistics: statistics;
 } {
-	const { sigs, patterns } = pre_env;
-	const elementaries: Pattern_env.elementary[][][] = sigs.agents.decls.map(
-		([, sites]) => sites.decls.map(() => []),
-	);
-	const single_agents = sigs.agents.decls.map(
+	const { signatures, patterns } = pre_env;
+	const elementaries: Pattern_env.elementary[][][] =
+		signatures.agents.decls.map(([, sites]) => sites.decls.map(() => []));
+	const single_agents = signatures.agents.decls.map(
 		(): Pattern_env.t["single_agents"][number] => undefined,
 	);
 	let sub_observables = 0;
@@ -417,7 +418,7 @@ function environment(pre_env: Pattern_pre_env.t): {
 		elementaries[partner][site].push([step, id]);
 	}
 	const env: Pattern_env.t = {
-		signatures: sigs,
+		signatures,
 		counters_info: pre_env.counters_info,
 		id_by_type: pre_env.id_by_type.map((ids) => [...ids]),
 		max_obs,

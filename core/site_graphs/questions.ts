@@ -3,6 +3,7 @@
  * integers. Each asks step by step what else is there and reports the patterns that
  * are complete; what several patterns ask first is asked once.
  */
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Edges from "./edges.ts";
 
 /** Pairs of a pattern and the agent under its root; a pair may come twice. */
@@ -123,11 +124,8 @@ export function without_questions(
 }
 
 export function report(found: found, pattern: number, root: number): void {
-	if (found.length === found.items.length) {
-		const longer = new Int32Array(2 * found.length);
-		longer.set(found.items);
-		found.items = longer;
-	}
+	if (found.length === found.items.length)
+		found.items = List_util.with_room(found.items, found.length + 2);
 	found.items[found.length++] = pattern;
 	found.items[found.length++] = root;
 }
@@ -227,11 +225,8 @@ const begin = (goal: goal, first_agents: number): search => {
 		met: new Set(),
 	};
 	for (const question of goal.questions)
-		for (const agent of question.about) {
-			const others = search.waiting.get(agent);
-			if (others === undefined) search.waiting.set(agent, [question]);
-			else others.push(question);
-		}
+		for (const agent of question.about)
+			List_util.add_to_group(search.waiting, agent, question);
 	for (let agent = 0; agent < first_agents; agent++) meet(search, agent);
 	return search;
 };
