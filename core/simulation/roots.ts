@@ -76,7 +76,7 @@ export function remove(
 
 // Complexes that change
 
-/** Follows a new bond of an agent; `absorbed` is what `Edges.add_link` answered. */
+/** Follows a new bond of an agent; `absorbed` is what `Edges.bind` answered. */
 export function merge_complexes(
 	roots: t,
 	edges: Edges.t,
@@ -94,7 +94,7 @@ export function merge_complexes(
 	}
 }
 
-/** Follows a broken bond between two agents; `part` is what `Edges.remove_link` answered. */
+/** Follows a broken bond between two agents; `part` is what `Edges.unbind` answered. */
 export function split_complex(
 	roots: t,
 	edges: Edges.t,
