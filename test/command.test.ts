@@ -148,6 +148,19 @@ test("snapshots are files of their own, from which a run can start", async () =>
 	expect(table()[1][2]).toBe("150");
 });
 
+test("a model in the older syntax can start from its snapshots too", async () => {
+	const { simulate, table } = terminal({
+		model: `%agent: A(x~u~p)
+%plot: |A(x~p)|
+%init: 7 A(x~p)
+%mod: alarm 2 do $SNAPSHOT "snap"`,
+	});
+	expect(await simulate("model -syntax 3 -l 2")).toBe(0);
+	const again = "model -syntax 3 -l 3 -mixture snap.duvov -mode batch";
+	expect(await simulate(again)).toBe(0);
+	expect(table()[1]).toEqual(["2", "7"]);
+});
+
 test("nothing is overwritten unless the user says so", async () => {
 	const files = { ...models, "data.csv": "old", "inputs.duvov": "old" };
 	const line = "catalyst.duvov";
@@ -234,6 +247,22 @@ test("a package makes model files superfluous, and has to be one", async () => {
 	expect(screen.errors).toBe("no nothing\n");
 });
 
+test("a package starts from another mixture, but learns no new bonds", async () => {
+	const { simulate, screen, table } = terminal({
+		...models,
+		"known.duvov": "%init: 7 A(x[1]), B(x[1])",
+		"unknown.duvov": "%init: 1 A()\n%init: 7 A(x[1]), A(x[1])",
+	});
+	await simulate("binding.duvov -make-sim sim -l 1 -mode batch");
+	const loaded = "-load-sim sim -l 1 -mode batch -mixture";
+	expect(await simulate(`${loaded} known.duvov`)).toBe(0);
+	expect(table()[1]).toEqual(["0", "7", "0"]);
+	expect(await simulate(`${loaded} unknown.duvov`)).toBe(3);
+	expect(screen.errors).toMatch(
+		/line 2, .*\n.*\n.*\nCreating new link type is forbidden/,
+	);
+});
+
 // Mistakes
 
 test.each([
@@ -244,6 +273,7 @@ test.each([
 	["-u hour", 2, "Unrecognized unit: hour"],
 	["-e 7", 2, "Option '-e' has been replace by '-u event -l 7'"],
 	["-l 3 -i 5", 2, "can't begin at time 5 and end at time 3"],
+	["-l 3 -i 5 -u event", 2, "can't begin at event 5 and end at event 3"],
 	["-sharing all", 2, "Unrecognized sharing level: all"],
 	["-var off 3", 3, 'no variable "off"'],
 	["-d binding.duvov", 1, "binding.duvov is a file"],

@@ -9,10 +9,13 @@ import * as Rule_program from "../core/simulation/rule_program.ts";
 import * as Transformations from "../core/simulation/transformations.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
+import type * as Pattern from "../core/site_graphs/pattern.ts";
+import * as Pattern_pre_env from "../core/site_graphs/pattern_pre_env.ts";
 import type * as Signature from "../core/site_graphs/signature.ts";
 import * as Species from "../core/site_graphs/species.ts";
 import * as User_graph from "../core/site_graphs/user_graph.ts";
-import { begin, compiled, go_on, type run, steps } from "./run.ts";
+import * as Pattern_decompiler from "../core/terms/pattern_decompiler.ts";
+import { begin, compiled, go_on, run, steps } from "./run.ts";
 
 /** Models that change their mixture in every way there is. */
 const models = {
@@ -192,4 +195,29 @@ test("an event does to the mixture what its rule says, one thing after the other
 		return graph.counter.events === 400;
 	});
 	expect(rules.size).toBe(graph.model.rules.length);
+});
+
+test("equal complexes of a mixture are one pattern", async () => {
+	const text = `%agent: M(a, b, c{=0/+=2}, idle)
+		%init: 60 M()
+		M(a[.]), M(b[.]) -> M(a[1]), M(b[1]) @ 0.2 {5}
+		M(a[1]), M(b[1]) -> M(a[.]), M(b[.]) @ 1
+		M(c{+=1}, a[_]) @ 0.01`;
+	const { graph } = await run(text, { events: 500 });
+	const { model, edges } = graph;
+	const counts = new Map<Pattern.cc, number>();
+	for (const pattern of Pattern_decompiler.patterns_of_mixture(
+		model.contact_map,
+		Pattern_pre_env.of_env(model.domain),
+		edges,
+	))
+		counts.set(pattern, (counts.get(pattern) ?? 0) + 1);
+	const { signatures } = model.domain;
+	const species = Species.build_user_snapshot(false, signatures, edges);
+	const sorted = (numbers: Iterable<number>) =>
+		[...numbers].sort((a, b) => a - b);
+	expect(species.length).toBeGreaterThan(5);
+	expect(sorted(counts.values())).toEqual(
+		sorted(species.map(([count]) => count)),
+	);
 });

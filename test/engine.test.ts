@@ -131,6 +131,39 @@ test("limits and plot points", async () => {
 	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
 });
 
+test.each([
+	["an alarm", "%mod: alarm 5000 do $STOP;", {}],
+	["the end", "", { until: 5000 }],
+])(
+	"no step of a run takes long, however far away %s is",
+	async (_, mod, options) => {
+		const text = `${agents}%init: 1 A()\nA(s{u/p}) @ 1e-9\n%plot: |A()|\n${mod}`;
+		const quiet = await begin(await compiled(text), options);
+		let written = 0;
+		go_on(quiet, () => {
+			expect(quiet.reported.length - written).toBeLessThanOrEqual(1001);
+			written = quiet.reported.length;
+			return false;
+		});
+		expect(column(quiet, 0)).toEqual(Array.from({ length: 5001 }, (_, i) => i));
+	},
+);
+
+test("a run is the same however often its plot is written", async () => {
+	const model = await compiled(`${agents}%init: 5 A()\n%plot: |A(s{p})|
+		A(s{u/p}) @ 1 + [T]\n%mod: alarm 0.4 do $ADD 1 A();`);
+	const [often, rarely] = await Promise.all(
+		[1e-4, 1].map(async (time) => {
+			const run = await begin(model, { period: { kind: "DT", time } });
+			go_on(run);
+			return run;
+		}),
+	);
+	expect(lines(often).length).toBeGreaterThan(5000);
+	const { time } = rarely.graph.counter;
+	expect(often.graph.counter.time).toBeCloseTo(time, 10);
+});
+
 test("what came of all draws is counted and passes through JSON", async () => {
 	// Three agents cannot all be bound, and two can be drawn as one.
 	const { graph } = await run(
@@ -233,18 +266,20 @@ test("an alarm goes off at its time, whatever happens then", async () => {
 		range: { from: { line: 6 } },
 	});
 	// The next multiple after the start, and a limit that is still part of the run.
-	for (const [start, times] of [
-		[25, [30, 40]],
-		[30, [40]],
+	for (const [period, start, until, times] of [
+		[10, 25, 40, ["30.", "40."]],
+		[10, 30, 40, ["40."]],
+		[0.1, 0, 0.3, ["0.1", "0.2", "0.3"]],
+		[0.1, 0.3, 0.5, ["0.4", "0.5"]],
 	] as const) {
-		const later = await run(model("alarm 10"), { start, until: 40 });
+		const later = await run(model(`alarm ${period}`), { start, until });
 		expect(all(later, "Print")).toHaveLength(1);
 		const again = await run(
-			`${agents}%mod: alarm 10 [T] > ${start} do $PRINT ("" . [T]); repeat [true]`,
-			{ start, until: 40 },
+			`${agents}%mod: alarm ${period} [T] > ${start} do $PRINT ("" . [T]); repeat [true]`,
+			{ start, until },
 		);
 		expect(all(again, "Print").map((line) => line.file_line_text)).toEqual(
-			times.map((time) => `${time}.`),
+			times,
 		);
 	}
 });

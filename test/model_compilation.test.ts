@@ -206,6 +206,8 @@ test("rates for agents that hang together need two groups of agents", async () =
 	const { model, warnings } = await compiled(`
 A(x[.], y{u}), B(x[.]) -> A(x[1], y{p}), B(x[1]) @ 1 {2 : 3}
 A(y{u/p}) @ 1 {2}
+%agent: M(c{=0/+=9})
+M(c{=v/+=1}) @ 1 {'v'}
 `);
 	const [two, one] = model.rules.map(({ rate, unary_rate }) => [
 		Dezad_uzizovo.alg_expr(false, model, rate[0]),
@@ -213,7 +215,8 @@ A(y{u/p}) @ 1 {2}
 	]);
 	expect(two).toEqual(["1", true]);
 	expect(one).toEqual(["2", false]);
-	expect(warnings).toHaveLength(1);
+	// Once for a rule of the text, however many it stands for.
+	expect(warnings).toHaveLength(2);
 });
 
 test("initial quantities, and what stands in their place", async () => {

@@ -119,11 +119,11 @@ test("whatever can't be read is answered, under its number if it has one", async
 		['[6,["FileGet"', /^\[6,\["Error",\[.*"Exception raised: /],
 		[
 			"hello",
-			/^".*\\nMessage format must be \[ id, \[ \\"Request\\", ... \] \]"$/,
+			/^".*\\nMessage format must be \[ id, \[\\"Request\\", ... \] \]"$/,
 		],
 		[
 			'["7",[]]',
-			/^".*\\nMessage format must be \[ id, \[ \\"Request\\", ... \] \]"$/,
+			/^".*\\nMessage format must be \[ id, \[\\"Request\\", ... \] \]"$/,
 		],
 	] as const;
 	for (const [text, expected] of cases) {

@@ -110,6 +110,7 @@ test.each([
 	["k", "k * 2", false],
 	["k", "1", false],
 	["|a|", "|b|", false],
+	["65536 * (65536 * k)", "0 * k", false],
 ])("%s and %s: the same rate? %s", async (a, b, same) => {
 	const rates = (await exprs(a, b)).map(Alg_expr_extra.get_corrected_rate);
 	expect(Alg_expr_extra.necessarily_equal(rates[0], rates[1])).toBe(same);

@@ -44,7 +44,7 @@ function unreadable(error: unknown): string {
 		error instanceof Json.Syntax_error || error instanceof Json.Type_error
 			? error.message
 			: `unexpected exception: ${error}`;
-	return `${reason}\nMessage format must be [ id, [ "Request", ... ] ]`;
+	return `${reason}\nMessage format must be [ id, ["Request", ... ] ]`;
 }
 
 /** The result as JSON. */

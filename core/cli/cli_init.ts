@@ -19,6 +19,7 @@ import * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
 import * as Plot from "../simulation/plot.ts";
+import type * as Contact_map from "../site_graphs/contact_map.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -100,21 +101,28 @@ export function preprocess_ast(
 	};
 }
 
-/** Of the file that gives the initial state, only that and its time are used. */
+/**
+ * Of the file that gives the initial state, only that and its time are used. A model
+ * that is compiled already has no other bonds than those `known`.
+ */
 function initial_mixture(
 	context: context,
 	{ initial_mixture }: Rorid_args.t,
 	scope: Scope.t,
+	known?: Contact_map.t,
 ): Pick<preprocessed_ast, "overwrite_init" | "overwrite_t0"> {
 	if (initial_mixture === undefined)
 		return { overwrite_init: undefined, overwrite_t0: undefined };
+	// Snapshots are in the newer syntax, whatever the model is in.
+	const text = context.host.read_file(initial_mixture);
+	const is_newer = Parser4.model(text, initial_mixture).errors.length === 0;
 	const { init, configurations } = get_ast_from_list_of_files(
 		context,
-		scope.syntax_version,
+		is_newer ? "V4" : scope.syntax_version,
 		[initial_mixture],
 	);
 	return {
-		overwrite_init: LDuvov_compiler.init_of_ast(scope, init),
+		overwrite_init: LDuvov_compiler.init_of_ast(scope, init, known),
 		overwrite_t0: Configuration.parse(configurations).conf.initial_time,
 	};
 }
@@ -215,11 +223,15 @@ export function get_compilation_from_pack(
 	const parsed = Configuration.parse(configurations);
 	const start = start_time(run, args, parsed.conf, overwrite_t0);
 	const model = starting_at(start, sim_package.model);
-	const first_event = args.counts_events ? run.initial_value : undefined;
-	const end = limit(run, args, parsed.conf, start);
+	const first_event = Math.trunc(
+		(args.counts_events ? run.initial_value : undefined) ??
+			parsed.conf.initial_event ??
+			0,
+	);
+	const end = limit(run, args, parsed.conf, start, first_event);
 	const counter = Counter.create({
 		init_t: start,
-		init_e: Math.trunc(first_event ?? parsed.conf.initial_event ?? 0),
+		init_e: first_event,
 		max_time: end?.kind === "DT" ? end.time : undefined,
 		max_event: end?.kind === "DE" ? end.events : undefined,
 		plot_period: plot_period(run, args, parsed.conf, start, end),
@@ -278,16 +290,23 @@ function limit(
 	{ counts_events }: Rorid_args.t,
 	conf: Configuration.t,
 	start: number,
+	first_event: number,
 ): Counter.period | undefined {
 	if (limit === Number.POSITIVE_INFINITY) return undefined;
-	if (limit !== undefined && counts_events)
-		return { kind: "DE", events: Math.trunc(limit) };
 	const end: Counter.period | undefined =
-		limit === undefined ? conf.limit : { kind: "DT", time: limit };
-	if (end?.kind === "DT" && end.time < start)
+		limit === undefined
+			? conf.limit
+			: counts_events
+				? { kind: "DE", events: Math.trunc(limit) }
+				: { kind: "DT", time: limit };
+	const refuse = (unit: string, first: number, last: number): never => {
 		throw new Failure.Failure(
-			`The run can't begin at time ${start} and end at time ${end.time}`,
+			`The run can't begin at ${unit} ${first} and end at ${unit} ${last}`,
 		);
+	};
+	if (end?.kind === "DT" && end.time < start) refuse("time", start, end.time);
+	if (end?.kind === "DE" && end.events < first_event)
+		refuse("event", first_event, end.events);
 	return end;
 }
 
@@ -367,15 +386,21 @@ function load_package(
 	const sim_package = read_package(context, file);
 	const { model } = sim_package;
 	const warn = warning(context);
-	const { overwrite_init, overwrite_t0 } = initial_mixture(context, args, {
+	const scope: Scope.t = {
 		warn,
 		syntax_version: run.syntax_version,
 		signatures: model.domain.signatures,
 		counters_info: model.counters_info,
-		contact_map: model.contact_map,
+		contact_map: model.contact_map.map((sites) => [...sites]),
 		tokens: model.tokens.finder,
 		variables: model.algs.finder,
-	});
+	};
+	const { overwrite_init, overwrite_t0 } = initial_mixture(
+		context,
+		args,
+		scope,
+		model.contact_map,
+	);
 	const initial_state =
 		overwrite_init === undefined
 			? sim_package.initial_state

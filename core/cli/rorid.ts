@@ -115,8 +115,9 @@ async function simulate(
 		interactive: run.interactive,
 		sharing: args.sharing,
 	});
-	if (args.print_efficiency)
-		terminal.print(`${Counter.print_efficiency(counter)}\n`);
+	const efficiency = Counter.print_efficiency(counter);
+	if (args.print_efficiency && efficiency !== "")
+		terminal.print(`${efficiency}\n`);
 }
 
 /** What the compiler does is of interest only while it lasts, unless it was asked for. */

@@ -24,7 +24,11 @@ export type members = {
 
 export type member = readonly [name: string, value: t];
 
-export const real = (value: number): t => ({ kind: "real", value });
+/** Large tables are mostly empty. */
+const zero: real = { kind: "real", value: 0 };
+
+export const real = (value: number): t =>
+	Object.is(value, 0) ? zero : { kind: "real", value };
 
 export const record = (names: readonly string[], values: readonly t[]): t => ({
 	kind: "object",
@@ -130,12 +134,11 @@ export function write(sink: sink, json: t): void {
 
 /**
  * A text put together from others is kept as a tree of them, many times as large,
- * until somebody looks at its characters.
+ * until somebody looks at a character. The answer has to matter, or the engine
+ * leaves the look out; JSON never begins with a zero.
  */
-function in_one_piece(text: string): string {
-	Number(text);
-	return text;
-}
+const in_one_piece = (text: string): string =>
+	text.charCodeAt(0) === 0 ? "" : text;
 
 function name_text(name: string, known: Map<string, string>): string {
 	let text = known.get(name);
@@ -163,7 +166,11 @@ export function real_text(value: number): string {
 
 export function to_string(json: t): string {
 	const chunks: string[] = [];
-	write((text) => chunks.push(text), json);
+	write((text) => {
+		// Asked for a character, the engine lets go of the pieces of the text.
+		text.charCodeAt(0);
+		chunks.push(text);
+	}, json);
 	return chunks.join("");
 }
 
@@ -241,21 +248,6 @@ export function iter_list(lexer: lexer, read_item: () => void): void {
 	do read_item();
 	while (accept(lexer, ","));
 	expect(lexer, "]");
-}
-
-/** Reads the members of an object one at a time, in their order. */
-export function iter_object(
-	lexer: lexer,
-	read_member: (name: string) => void,
-): void {
-	expect(lexer, "{");
-	if (accept(lexer, "}")) return;
-	do {
-		const name = read_string(lexer);
-		expect(lexer, ":");
-		read_member(name);
-	} while (accept(lexer, ","));
-	expect(lexer, "}");
 }
 
 export function read_string(lexer: lexer): string {

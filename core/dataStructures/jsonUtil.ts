@@ -120,12 +120,6 @@ export const map = <A, B>(
 	of_json: (json) => to_b(codec.of_json(json)),
 });
 
-/** A form that refers to itself or to one declared further down. */
-export const delayed = <T>(codec: () => codec<T>): codec<T> => ({
-	to_json: (value) => codec().to_json(value),
-	of_json: (json) => codec().of_json(json),
-});
-
 // Containers
 
 export const option = <T>(codec: codec<T>): codec<T | undefined> => ({

@@ -4,7 +4,7 @@
  * exactly two sites.
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
-import type * as Loc from "../dataStructures/loc.ts";
+import * as Loc from "../dataStructures/loc.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import * as Signature from "../site_graphs/signature.ts";
@@ -149,4 +149,23 @@ export function add_link_contact_map(
 		if (partners !== entry.partners)
 			contact_map[agent_type][site] = { ...entry, partners };
 	}
+}
+
+/**
+ * For text that is read against a compiled model: its patterns are ordered by the
+ * bonds that were `known` then. `contact_map` has those of the text as well.
+ */
+export function refuse_new_links(
+	known: Contact_map.t,
+	contact_map: Contact_map.t,
+	range: Loc.t = Loc.dummy,
+): void {
+	const is_known = contact_map.every((sites, agent) =>
+		sites.every((entry, site) => entry === known[agent][site]),
+	);
+	if (!is_known)
+		throw new ExceptionDefn.Malformed_Decl(
+			"Creating new link type is forbidden",
+			range,
+		);
 }

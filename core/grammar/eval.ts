@@ -25,7 +25,7 @@ import type * as Primitives from "../terms/primitives.ts";
 import * as Compiled_effects from "./compiled_effects.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
-import type * as Scope from "./scope.ts";
+import * as Scope from "./scope.ts";
 
 export { compile_alg, compile_bool, rules_of_ast } from "./compiled_rules.ts";
 
@@ -235,7 +235,9 @@ export async function compile(
 	const context: Compiled_rules.context = {
 		contact_map,
 		pre_env: Pattern_pre_env.empty(signatures, counters_info),
-		warn: (range, message) => outputs({ kind: "Warning", range, message }),
+		warn: Scope.once((range, message) =>
+			outputs({ kind: "Warning", range, message }),
+		),
 		report: compile_mode_on ? log : undefined,
 	};
 

@@ -23,6 +23,7 @@ import type * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
 import type * as Transformation from "../terms/transformation.ts";
 import type * as Ast from "./ast.ts";
+import * as Bonds from "./bonds.ts";
 import * as Compiled_effects from "./compiled_effects.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import * as LDuvov_compiler from "./lDuvov_compiler.ts";
@@ -51,7 +52,7 @@ export function do_interactive_directives(
 	const translated = effects.map((effect) =>
 		LDuvov_compiler.modif_expr_of_ast(scope, effect),
 	);
-	refuse_new_links(model.contact_map, contact_map);
+	Bonds.refuse_new_links(model.contact_map, contact_map);
 	const compiled = Compiled_effects.effects_of_modifs(
 		context,
 		Compiled_effects.find_labelled(model.ast_rules, (label) =>
@@ -132,21 +133,6 @@ const scope_of = (
 	tokens: model.tokens.finder,
 	variables: model.algs.finder,
 });
-
-/** The patterns of the model are ordered by the bonds that it can make. */
-function refuse_new_links(
-	known: Contact_map.t,
-	contact_map: Contact_map.t,
-): void {
-	const is_known = contact_map.every((sites, agent) =>
-		sites.every((entry, site) => entry === known[agent][site]),
-	);
-	if (!is_known)
-		throw new ExceptionDefn.Malformed_Decl(
-			"Creating new link type is forbidden",
-			Loc.dummy,
-		);
-}
 
 function counted_by(
 	{ algs, domain }: Model.t,

@@ -13,11 +13,12 @@ import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
+import * as Bonds from "./bonds.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
 import * as Inverted_counters from "./inverted_counters.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import * as Rule_compiler from "./rule_compiler.ts";
-import type * as Scope from "./scope.ts";
+import * as Scope from "./scope.ts";
 import * as Signature_of_ast from "./signature_of_ast.ts";
 
 export { bool_expr_of_ast } from "./expression_compiler.ts";
@@ -81,7 +82,7 @@ export function compil_of_ast(
 	compil: Ast.parsing_compil,
 	debug?: (text: string) => void,
 ): compiled {
-	const reading = { warn, syntax_version };
+	const reading = { warn: Scope.once(warn), syntax_version };
 	const variables = overwrite(overwrites, compil.variables);
 	const rules = compil.rules
 		.flatMap((rule) =>
@@ -288,9 +289,11 @@ function intervention_of_ast(
 
 // Initial states
 
+/** `known` are the bonds of a compiled model, if the statements are not its own. */
 export const init_of_ast = (
 	scope: Scope.t,
 	init: readonly Ast.init_statement[],
+	known?: Contact_map.t,
 ): readonly init_statement[] =>
 	init.map(({ quantity, content }) => {
 		const translated: init_statement["content"] =
@@ -311,6 +314,8 @@ export const init_of_ast = (
 							),
 						),
 					};
+		if (known && scope.contact_map && content.kind === "INIT_MIX")
+			Bonds.refuse_new_links(known, scope.contact_map, content.mixture[1]);
 		return {
 			quantity: Expression_compiler.alg_expr_of_ast(scope, quantity),
 			content: translated,

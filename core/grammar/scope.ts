@@ -3,13 +3,23 @@
  * translated. A whole model makes its scope first; effects and conditions typed in
  * a run are read in that of the running model.
  */
-import type * as Loc from "../dataStructures/loc.ts";
+import * as Loc from "../dataStructures/loc.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Signature from "../site_graphs/signature.ts";
 import type * as Ast from "./ast.ts";
 
 export type warning = (range: Loc.t, message: string) => void;
+
+/** A rule may be compiled many times over; what there is to say of it is said once. */
+export function once(warn: warning): warning {
+	const said = new Set<string>();
+	return (range, message) => {
+		const warning = Loc.print(range) + message;
+		if (!said.has(warning)) warn(range, message);
+		said.add(warning);
+	};
+}
 
 export type t = {
 	readonly warn: warning;

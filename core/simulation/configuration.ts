@@ -29,7 +29,7 @@ export type t = {
 };
 
 export const default_configuration: t = {
-	progress_size: 60,
+	progress_size: 50,
 	progress_mark: "#",
 	report_when_stuck: true,
 	initial_time: undefined,

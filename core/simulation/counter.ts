@@ -180,6 +180,12 @@ const due_time = (init_time: number, period: period, point: number): number =>
 
 // Moving on
 
+/** Within this time no more plot points fall due than can be written in a moment. */
+export const longest_step = ({ plot_period, next_point }: t): number =>
+	plot_period.kind === "DT" && next_point < Number.POSITIVE_INFINITY
+		? 1000 * plot_period.time
+		: Number.POSITIVE_INFINITY;
+
 /**
  * Sets the clock to the time of an alarm. Answers whether the run may go on; it
  * may not without a time.

@@ -27,6 +27,13 @@ export function output(
 	outputs({ kind: "Plot", line: [Nbr.F(time), ...values] });
 }
 
+/** The line of the first instant. A plot without columns has neither this nor any other. */
+export function begin(outputs: Data.outputs, graph: Graph_state.t): void {
+	output(outputs, graph, graph.counter.time);
+	if (observables(graph.model).length === 0)
+		graph.counter.next_point = Number.POSITIVE_INFINITY;
+}
+
 /** All lines that are due when the clock moves on by `dt`, with the mixture as it is. */
 export const fill = (
 	outputs: Data.outputs,

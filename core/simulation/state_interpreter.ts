@@ -39,8 +39,10 @@ export type end =
 export type t = {
 	/** The earliest comes first. */
 	readonly stopping_times: alarm[];
-	/** The earliest time at which anything but an event may happen. */
+	/** Up to this time nothing but events can happen. */
 	horizon: number;
+	/** Whether the plot is still on its way to an event that has been drawn. */
+	is_waiting: boolean;
 	/** By intervention: whether it may still fire. */
 	readonly perturbations_alive: boolean[];
 	/** By intervention: whether it has fired while the clock stood still. */
@@ -75,9 +77,9 @@ export function empty(
 	interventions.forEach(({ alarm, condition, repeat }, intervention) => {
 		if (alarm !== undefined) {
 			const period = Number(alarm.value);
-			const multiple = 1 + Math.floor(counter.init_time / period);
-			const time = multiple * period;
-			insert({ time, multiple, intervention }, stopping_times);
+			// 0.3 / 0.1 is less than 3, and a run from there on would begin with an alarm.
+			const multiple = 1 + Math.floor(counter.init_time / period + 1e-9);
+			insert(alarm_at(multiple, period, intervention), stopping_times);
 			return;
 		}
 		for (const asked of [condition, repeat])
@@ -90,6 +92,7 @@ export function empty(
 	return {
 		stopping_times,
 		horizon: horizon(counter, stopping_times),
+		is_waiting: false,
 		perturbations_alive: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
 		force_test_perturbations: new Set(),
@@ -99,10 +102,23 @@ export function empty(
 	};
 }
 
-const horizon = (
-	{ max_time = Number.POSITIVE_INFINITY }: Counter.t,
-	alarms: readonly alarm[],
-): number => Math.min(max_time, alarms.at(0)?.time ?? Number.POSITIVE_INFINITY);
+const horizon = (counter: Counter.t, alarms: readonly alarm[]): number =>
+	Math.min(
+		counter.max_time ?? Number.POSITIVE_INFINITY,
+		alarms.at(0)?.time ?? Number.POSITIVE_INFINITY,
+		counter.time + Counter.longest_step(counter),
+	);
+
+/** 3 * 0.1 is more than 0.3, and would come after a run that ends there. */
+const alarm_at = (
+	multiple: number,
+	period: number,
+	intervention: number,
+): alarm => ({
+	time: Number((multiple * period).toPrecision(15)),
+	multiple,
+	intervention,
+});
 
 /** Alarms at one time go off in the order of their interventions. */
 function insert(alarm: alarm, alarms: alarm[]): void {
@@ -134,7 +150,7 @@ export async function initialize(
 	);
 	settle(graph, state);
 	warn_of_endless_rules(outputs, graph);
-	Plot_line.output(outputs, graph, graph.counter.time);
+	Plot_line.begin(outputs, graph);
 	return is_stopped && ends(state, "Intervention");
 }
 
@@ -170,11 +186,14 @@ export function one_event(
 ): boolean {
 	const { counter, outdated } = graph;
 	Rule_interpreter.check_is_sound(graph);
-	// After a failure: it is the same again, unless its cause has been removed.
-	if (outdated.rules.length > 0)
-		Rule_interpreter.update_outdated_activities(graph);
-	if (!Counter.check_events(counter)) return ends(state, "Event_limit");
-	Rule_interpreter.draw_time(graph);
+	if (state.is_waiting) state.is_waiting = false;
+	else {
+		// After a failure: it is the same again, unless its cause has been removed.
+		if (outdated.rules.length > 0)
+			Rule_interpreter.update_outdated_activities(graph);
+		if (!Counter.check_events(counter)) return ends(state, "Event_limit");
+		Rule_interpreter.draw_time(graph);
+	}
 	if (counter.next_time >= state.horizon) {
 		const end = reach_horizon(outputs, settings, graph, state);
 		if (end !== undefined) return end;
@@ -210,7 +229,8 @@ export function one_event(
 
 /**
  * What happens instead of an event that would come after the next alarm or the end
- * of the run. Nothing if the event takes place all the same, at this very time.
+ * of the run, or after a long time: then the plot goes on for a while. Nothing if
+ * the event takes place all the same.
  */
 function reach_horizon(
 	outputs: Data.outputs,
@@ -221,10 +241,22 @@ function reach_horizon(
 	const { counter } = graph;
 	const { next_time, max_time = Number.POSITIVE_INFINITY } = counter;
 	const [alarm] = state.stopping_times;
+	const next = Math.min(next_time, max_time, alarm?.time ?? next_time);
+	const longest = Counter.longest_step(counter);
+	if (next > counter.time + longest && next < Number.POSITIVE_INFINITY) {
+		Plot_line.fill(outputs, graph, longest);
+		counter.time += longest;
+		Outdated.progress(graph.outdated);
+		state.horizon = horizon(counter, state.stopping_times);
+		state.is_waiting = true;
+		return false;
+	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
 		return perturbate_with_backtrack(outputs, graph, state, alarm);
-	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY)
+	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
+		state.horizon = horizon(counter, state.stopping_times);
 		return undefined;
+	}
 	if (Rule_interpreter.activity(graph) === 0 && settings.report_when_stuck)
 		outputs({
 			kind: "Log",
@@ -286,13 +318,11 @@ function perturbate_with_backtrack(
 	const is_stopped = look_at(outputs, graph, state, intervention);
 	settle(graph, state);
 	const period = model.interventions[intervention].alarm;
-	if (period !== undefined && state.perturbations_alive[intervention]) {
-		const next = multiple + 1;
+	if (period !== undefined && state.perturbations_alive[intervention])
 		insert(
-			{ time: next * Number(period.value), multiple: next, intervention },
+			alarm_at(multiple + 1, Number(period.value), intervention),
 			state.stopping_times,
 		);
-	}
 	state.horizon = horizon(counter, state.stopping_times);
 	return is_stopped && ends(state, "Intervention");
 }
@@ -394,6 +424,7 @@ export function do_modifications(
 	state: t,
 	effects: readonly Interventions.modification[],
 ): boolean {
+	state.is_waiting = false;
 	const is_stopped =
 		effects.some((effect) =>
 			Effects.apply(

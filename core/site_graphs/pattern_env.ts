@@ -126,11 +126,10 @@ type content = {
 
 function content_of({ types, nodes }: Pattern.cc): content {
 	const ids = [...types.keys()].sort((a, b) => a - b);
-	const sorts = new Array<number | undefined>((ids.at(-1) ?? -1) + 1);
-	return {
-		sorts: Array.from(sorts, (_, id) => types.get(id)),
-		nodes: ids.map((id) => nodes.get(id) ?? []),
-	};
+	const sorts: (number | undefined)[] = new Array((ids.at(-1) ?? -1) + 1);
+	sorts.fill(undefined);
+	for (const [id, type] of types) sorts[id] = type;
+	return { sorts, nodes: ids.map((id) => nodes.get(id) ?? []) };
 }
 
 function of_content(

@@ -131,14 +131,13 @@ export const get_corrected_rate = (expr: expr): corrected_rate =>
 							first.rest ?? one,
 							second.rest,
 						);
-			return {
-				num: Nbr.mult(first.num, num),
-				den: Nbr.mult(first.den, den),
-				rest,
-			};
+			return { num: times(first.num, num), den: times(first.den, den), rest };
 		},
 		expr,
 	);
+
+const times = (x: Nbr.t, y: Nbr.t): Nbr.t =>
+	Alg_constants.compute("MULT", x, y);
 
 /** True only if the rates are equal for certain. */
 export function necessarily_equal(
@@ -150,9 +149,7 @@ export function necessarily_equal(
 		a.rest === undefined || b.rest === undefined
 			? a.rest === b.rest
 			: equal(a.rest, b.rest);
-	return (
-		same_rest && Nbr.is_equal(Nbr.mult(a.num, b.den), Nbr.mult(a.den, b.num))
-	);
+	return same_rest && Nbr.is_equal(times(a.num, b.den), times(a.den, b.num));
 }
 
 export function print(
