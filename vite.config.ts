@@ -4,7 +4,7 @@ export default defineConfig({
 	build: {
 		ssr: "app/simulate.ts",
 		outDir: "build",
-		// What is known to stay the same is read faster.
+		// Constants that stay constants make every event a little faster.
 		rollupOptions: { output: { topLevelVar: false } },
 	},
 	// Some tests read or compute a great deal, and the machine may be busy.
