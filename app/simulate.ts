@@ -133,7 +133,9 @@ const terminal: Run.terminal = {
 		),
 	show_progress: stderr.isTTY
 		? (line) => {
-				stderr.write(`\r${line.slice(0, (stderr.columns || 80) - 1)}\x1b[K`);
+				// A line that fills the last column would begin another one.
+				const columns = (stderr.columns || 80) - 1;
+				stderr.write(`\r${line(columns).slice(0, columns)}\x1b[K`);
 				has_progress = true;
 			}
 		: undefined,

@@ -36,12 +36,12 @@ test("a run leaves a plot and tells how it went", async () => {
 		expect(Number(pairs) + Number(free)).toBe(100);
 	expect(screen.errors).toBe("");
 	expect(screen.text).toMatch(
-		/The run reached its limit, time 20\. It had \d+ events, \d+ a second\. The seed was 7\. The plot is in data\.csv\.\n$/,
+		/The run reached its limit, time 20\.\nIt had \d+ events, \d+ a second\.\nThe seed was 7\. The plot is in data\.csv\.\n$/,
 	);
 });
 
 test.each([
-	["catalyst.duvov", "no rule can be applied any more. It had 150 events"],
+	["catalyst.duvov", "no rule can be applied any more.\nIt had 150 events"],
 	["interventions.duvov", "An intervention stopped the run at time 18."],
 	["stopped.duvov", "An intervention stopped the run at time 0."],
 	[
@@ -57,6 +57,20 @@ test.each([
 	expect(screen.text).toContain(outcome);
 });
 
+test("the progress of a run fits into the terminal", async () => {
+	const { simulate, screen } = terminal(models, { patience: 3 });
+	await simulate("binding.duvov -l 1e6");
+	const [least, narrow, wide] = screen.progress;
+	expect(least).toMatch(/^\d+%, \d+ events/);
+	expect(narrow).toMatch(/^\[#* *\] \d+%, \d+ events, \d+ \w+ left$/);
+	expect(narrow).toHaveLength(40);
+	expect(wide).toMatch(/^\[#* {10,}\] \d+%, \d+ events, \d+ \w+ left$/);
+	expect(wide.length).toBeLessThanOrEqual(80);
+	await simulate("binding.duvov -mode batch");
+	expect(screen.progress[1]).toMatch(/^time [\d.]+, \d+ events$/);
+	expect(screen.progress[2]).toContain("; Ctrl-C ends the run");
+});
+
 test("null events are told with their causes", async () => {
 	const { simulate, screen } = terminal({
 		model: `%agent: A(x)
@@ -65,7 +79,7 @@ test("null events are told with their causes", async () => {
 	});
 	await simulate("model -l 100");
 	expect(screen.text).toMatch(
-		/ and (\d+) null events: \1 times one agent was drawn twice\. The seed was \d+\.\n$/,
+		/ and (\d+) null events: \1 times one agent was drawn twice\.\nThe seed was \d+\.\n$/,
 	);
 });
 
@@ -93,27 +107,46 @@ test.each(Object.entries({ ...models, wordy }))(
 );
 
 test("what the user does to a run is done again when it is repeated", async () => {
+	const model = `%agent: A(x, s{u p})
+		%agent: B(x)
+		%plot: |A(s{p})|
+		%plot: |A(x[_])|
+		%plot: [E-]
+		A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 0.1, 1
+		A(s{u/p}) @ 1
+		A(s{p/u}) @ 1
+		%init: 20 A()
+		%mod: alarm 1 do $ADD 1 A(); repeat [true]`;
 	const answers = [
-		"$ADD 5 A(x[1]), B(x[1])",
+		"$ADD 5 A(s{p})",
 		"$NOTHING",
-		"$ADD 1 A(x[1]), A(x[1])",
-		"[T] > 3",
-		'$DEL 50 A(); $SNAPSHOT "now.json"',
-		"",
+		"$ADD 1 A(x[1]), B(x[1])",
+		// Then the latest draw has come to nothing.
+		"[E-] > 20",
+		'$DEL 5 A(x[1], s{p}), A(x[1]); $SNAPSHOT "now.json"',
+		"$APPLY 3 A(s{u/p})",
+		"[T] > 30",
 		"quit",
 	];
-	const { simulate, disk, table, screen } = terminal(models, {
-		answers,
-		patience: 3,
-	});
-	const typed = "binding.duvov -mode interactive -l 9 -o typed.csv";
-	expect(await simulate(typed)).toBe(0);
+	const { simulate, disk, table, screen } = terminal({ model }, { answers });
+	expect(await simulate("model -mode interactive -o typed.csv")).toBe(0);
 	expect(screen.errors).toContain("$NOTHING\n^^^^^^^^\nUnknown intervention");
 	expect(screen.errors).toContain("Creating new link type is forbidden");
 	expect(disk.has("now.json")).toBe(true);
-	expect(await simulate("inputs.duvov -l 9 -o again.csv")).toBe(0);
-	// The first point is written before anybody can type.
-	expect(table("again.csv").slice(2)).toEqual(table("typed.csv").slice(2));
+	expect(await simulate("inputs.duvov -o again.csv")).toBe(0);
+	expect(table("typed.csv")).toHaveLength(32);
+	expect(table("again.csv")).toEqual(table("typed.csv"));
+});
+
+test("what a typed effect makes impossible is shown in the model", async () => {
+	const model = "%agent: A(x)\n%var: 'k' 1\nA()- @ 'k'\n%init: 9 A()";
+	const { simulate, screen } = terminal(
+		{ model },
+		{ answers: ["$UPDATE 'k' -1", "$UPDATE 'k' 1", ""] },
+	);
+	expect(await simulate("model -mode interactive")).toBe(0);
+	expect(screen.errors).toContain("line 3, characters 7-10:\nA()- @ 'k'\n");
+	expect(screen.text).toContain("It had 9 events");
 });
 
 test("a run that is interrupted leaves its files in order", async () => {
@@ -124,13 +157,15 @@ test("a run that is interrupted leaves its files in order", async () => {
 	expect(rows.length).toBeGreaterThan(1);
 	for (const row of rows) expect(row).toHaveLength(3);
 	expect(disk.get("t.json")?.endsWith("]}")).toBe(true);
-	expect(disk.get("inputs.duvov")).toMatch(/%mod: \[E\] = \d+ do \$STOP;\n$/);
+	expect(disk.get("inputs.duvov")).toMatch(
+		/%mod: alarm [\d.]+ do \$STOP; \/\/ after event \d+\n$/,
+	);
 });
 
 test("a run that is interrupted before it begins does not begin", async () => {
 	const { simulate, screen, disk } = terminal(models, { patience: 1 });
 	expect(await simulate("binding.duvov")).toBe(0);
-	expect(screen.text).toContain("The run was interrupted at time 0. It had 0");
+	expect(screen.text).toContain("The run was interrupted at time 0.\nIt had 0");
 	const { simulate: start } = terminal(models, { patience: 0 });
 	expect(await start("binding.duvov")).toBe(130);
 	expect(disk.get("data.csv")).toBe("time,AB,freeA\n0,0,100\n");
@@ -213,6 +248,28 @@ test("prints, species and flux maps go to the files that they name", async () =>
 	expect(disk.get("out/flux.dot")).toContain('"dock" -> "modify"');
 	expect(screen.errors).toContain('"flux.dot" was still being recorded');
 });
+
+test.each(["snap", "flux", "log", "bound", "data"])(
+	"a run goes on when %s can't be written, and loses no other file",
+	async (full) => {
+		const files = ["snap.duvov", "flux.html", "log", "bound", "trace", "data"];
+		const { simulate, disk, screen } = terminal(
+			{
+				model: `${Models.catalyst}
+					%mod: [E] = 0 do $SPECIES_OF K(s[_]) [true] > "bound"; $DIN "flux.html" [true];
+					%mod: alarm 0.1 do $PRINTF "now" > "log"; $SNAPSHOT; repeat [true]`,
+			},
+			{ full },
+		);
+		const line = "model -l 1 -seed 1 -mode batch -trace trace -o data";
+		expect(await simulate(line)).toBe(2);
+		expect(screen.errors).toMatch(/^Warning: \w+(\.\w+)? can't be written$/m);
+		expect(screen.text).toContain("The run reached its limit, time 1.");
+		for (const file of files)
+			expect(disk.get(file) === "", file).toBe(file.startsWith(full));
+		if (full !== "trace") JSON.parse(disk.get("trace") ?? "");
+	},
+);
 
 // Packages
 
@@ -308,7 +365,6 @@ test("all files are read before the program ends, and the older syntax is known"
 
 test.each([
 	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
-	["%init: 'n' A() %var: 'n' -2", 3, "can't begin with -2 copies"],
 	["%mod: do $ADD 1/0 A();", 3, "without end"],
 	[". -> A() @ 1/0", 0, "^^^\nWarning: This rule needs nothing"],
 ])("%s does not keep the program busy for ever", async (line, status, text) => {
@@ -319,13 +375,24 @@ test.each([
 });
 
 test("an error that shows only in the run has its place", async () => {
-	const { simulate, screen } = terminal({
-		model: `%agent: A(x{u p}) %plot: [T]
+	const { simulate, screen, disk } = terminal({
+		model: `%agent: A(x{u p}) %plot: [T] %var: 'n' 9
 A(x{u/p}) @ 2 - [T]
-A(x{p/u}) @ 1 %init: 9 A()`,
+A(x{p/u}) @ 1
+%init: 'n' A()`,
 	});
-	expect(await simulate("model -p 1")).toBe(3);
+	expect(await simulate("model -p 1 -make-sim sim")).toBe(3);
 	expect(screen.errors).toContain(
 		'File "model", line 2, characters 12-19:\nA(x{u/p}) @ 2 - [T]\n            ^^^^^^^\n',
 	);
+	const amount = 'File "model", line 4, characters 7-10:\n';
+	const message = "A run can't begin with -2 copies of A(x{u}[.])\n";
+	expect(await simulate("-load-sim sim -var n -2 -mode batch")).toBe(3);
+	expect(screen.errors).toBe(
+		`\n${amount}%init: 'n' A()\n       ^^^\n${message}`,
+	);
+	// A saved package can be run without its model.
+	disk.delete("model");
+	expect(await simulate("-load-sim sim -var n -2 -mode batch")).toBe(3);
+	expect(screen.errors).toBe(`\n${amount}${message}`);
 });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import * as Json from "../core/dataStructures/json.ts";
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 
 test("integers, reals, member order and repetitions survive", () => {
 	const text =
@@ -18,6 +19,35 @@ test("a document may be cut into chunks anywhere", () => {
 			chunks.push(text.slice(i, i + size));
 		expect(Json.of_string(chunks)).toEqual(whole);
 	}
+});
+
+test("the items of a large document are made one after the other", () => {
+	const item = "x".repeat(100_000);
+	let made = 0;
+	const codec = JsonUtil.list(
+		JsonUtil.delayed(
+			JsonUtil.map(
+				JsonUtil.string,
+				(value: number) => {
+					made++;
+					return item + value;
+				},
+				(text) => Number(text.slice(item.length)),
+			),
+		),
+	);
+	const made_before: number[] = [];
+	const chunks: string[] = [];
+	JsonUtil.write(
+		codec,
+		(text) => {
+			made_before.push(made);
+			chunks.push(text);
+		},
+		[7, 8, 9],
+	);
+	expect(made_before.slice(0, 3)).toEqual([1, 2, 3]);
+	expect(codec.of_json(Json.of_string(chunks))).toEqual([7, 8, 9]);
 });
 
 test("depth is no danger to the stack", () => {

@@ -229,7 +229,7 @@ test("initial quantities, and what stands in their place", async () => {
 		initial_state
 			.slice(-2)
 			.map(
-				([copies, rule]) =>
+				([[copies], rule]) =>
 					`${Dezad_uzizovo.alg_expr(false, model, copies)} ${Dezad_uzizovo.decompiled_rule(false, false, model, rule)}`,
 			);
 	expect(print(await compiled(text))).toEqual(["n C(x[.])+", "1 | 5 t"]);

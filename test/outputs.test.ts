@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Data from "../core/simulation/data.ts";
@@ -6,6 +7,14 @@ import * as Din from "../core/simulation/din.ts";
 import type * as Fluxmap from "../core/simulation/fluxmap.ts";
 import * as Models from "./models.ts";
 import { all, run } from "./run.ts";
+
+const text_of = (write: (sink: Json.sink) => void): string => {
+	let all = "";
+	write((text) => {
+		all += text;
+	});
+	return all;
+};
 
 test("a snapshot passes through JSON, and may lack parts there", async () => {
 	const text = `${Models.tokens} %mod: [E] = 20 do $SNAPSHOT;`;
@@ -22,7 +31,7 @@ test("a snapshot passes through JSON, and may lack parts there", async () => {
 	});
 	expect(() => read('{"event":1}')).toThrow("Not a correct snapshot");
 
-	const dot = Data.print_dot_snapshot(snapshot, 5);
+	const dot = text_of((sink) => Data.print_dot_snapshot(sink, snapshot, 5));
 	expect(dot).toContain('comment="Run 5"');
 	expect(dot.match(/^subgraph cluster\d+ {$/gm)).toHaveLength(2);
 	expect(dot.match(/^token_\d/gm)).toHaveLength(3);
@@ -50,7 +59,7 @@ test("a flux map passes through JSON", () => {
 });
 
 test("in the graph of a flux map there is an arrow for each influence", () => {
-	const arrows = Din.print_dot_din(flux_map)
+	const arrows = text_of((sink) => Din.print_dot_din(sink, flux_map))
 		.split("\n")
 		.filter((line) => line.includes("->"));
 	expect(arrows).toEqual([
@@ -60,7 +69,7 @@ test("in the graph of a flux map there is an arrow for each influence", () => {
 });
 
 test("no name of a rule runs as a script in the page of a flux map", () => {
-	const page = Din.print_html_din(flux_map);
+	const page = text_of((sink) => Din.print_html_din(sink, flux_map));
 	expect(page.match(/<\/script>/g)).toHaveLength(1);
 	expect(page).toContain("map.setFlux({");
 	expect(page).not.toMatch(/src=/);
@@ -76,9 +85,13 @@ test("a snapshot without tokens says so in every form", () => {
 	expect(JsonUtil.string_of_write(Data.snapshot_codec, empty)).toContain(
 		'"snapshot_tokens":[]',
 	);
-	expect(Data.print_dot_snapshot(empty)).not.toContain("token");
-	const quantity = Nbr.F(0.1 + 0.2);
+	expect(text_of((sink) => Data.print_dot_snapshot(sink, empty))).not.toContain(
+		"token",
+	);
+	const tokens = [["atp", Nbr.F(0.1 + 0.2)]] as const;
 	expect(
-		Data.print_snapshot({ ...empty, snapshot_tokens: [["atp", quantity]] }),
+		text_of((sink) =>
+			Data.print_snapshot(sink, { ...empty, snapshot_tokens: tokens }),
+		),
 	).toContain("%init: 0.30000000000000004 atp\n");
 });

@@ -12,14 +12,17 @@ test("the last item of a list is closed too, even where it is alone", () => {
 });
 
 test("a page holds its title twice, its scripts and its body", () => {
-	expect(
-		Pp_html.graph_page({
-			title: Pp_html.escaped("<A & B>"),
-			subtitle: "at 5",
-			deps: ["a.js", "b.js"],
-			core: "<p></p>",
-		}),
-	).toBe(`<!doctype html>
+	let text = "";
+	const sink = (more: string): void => {
+		text += more;
+	};
+	Pp_html.graph_page(sink, {
+		title: Pp_html.escaped("<A & B>"),
+		subtitle: "at 5",
+		deps: ["a.js", "b.js"],
+		core: (sink) => sink("<p></p>"),
+	});
+	expect(text).toBe(`<!doctype html>
 
 <html>
 <head>

@@ -8,10 +8,13 @@ export function terminal(
 	{
 		answers = [] as readonly string[],
 		patience = Number.POSITIVE_INFINITY,
+		/** Files with this in their names can be opened, but not written. */
+		full = undefined as string | undefined,
 	} = {},
 ) {
 	const disk = new Map(Object.entries(files));
-	const screen = { text: "", errors: "" };
+	/** The progress is that of the latest look, for a few widths. */
+	const screen = { text: "", errors: "", progress: [] as string[] };
 	const to_answer = [...answers];
 	let pauses = 0;
 	const read_file = (name: string): string => {
@@ -40,6 +43,8 @@ export function terminal(
 			disk.set(name, text);
 			return {
 				write: (more) => {
+					if (full !== undefined && name.includes(full))
+						throw new Failure.Failure(`${name} can't be written`);
 					text += more;
 				},
 				// What was never closed is lost.
@@ -50,7 +55,9 @@ export function terminal(
 		},
 		read_line: () => to_answer.shift(),
 		pause: async () => ++pauses > patience,
-		show_progress: undefined,
+		show_progress: (line) => {
+			screen.progress = [20, 40, 80].map(line);
+		},
 	};
 	/** Types the words after `npm run simulate --`. */
 	const simulate = async (line: string): Promise<number> => {

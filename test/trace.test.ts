@@ -54,6 +54,21 @@ test("a trace tells everything that happened", async () => {
 	);
 });
 
+test.each([
+	["A(s{u/p}) @ 5.5 - [E]", "RuleEvent", 6],
+	["%init: -1 A()", "InitialState", 9],
+] as const)(
+	"a run that fails with %s leaves every step up to there",
+	async (line, kind, count) => {
+		const { simulate, disk } = terminal({
+			model: `%agent: A(s{u p}) %init: 9 A()\n${line}`,
+		});
+		expect(await simulate("model -trace t.json")).toBe(3);
+		const [, all] = steps(disk.get("t.json") ?? "");
+		expect(all.filter((step) => step.kind === kind)).toHaveLength(count);
+	},
+);
+
 test("a trace that is cut off, or none, is refused", async () => {
 	const text = await traced(Models.binding);
 	const files = (text: string) => ({ read_chunks: () => [text] });

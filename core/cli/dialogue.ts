@@ -54,19 +54,18 @@ export function ask(
 				state,
 				Parser4.standalone_effect_list(line),
 			);
-			Outputs.input_modifications(
-				outputs,
-				graph.model,
-				counter.events,
-				effects,
-			);
+			Outputs.input_modifications(outputs, graph.model, counter, effects);
 			if (is_stopped) return { kind: "End" };
 		} catch (error) {
 			if (!ExceptionDefn.is_located(error)) throw error;
+			const texts = {
+				read_file: (name: string) =>
+					name === "" ? line : host.read_file(name),
+			};
 			host.print_error(
 				Loc.is_dummy(error.range)
 					? `${error.message}\n`
-					: Model_file.print_error(line, error),
+					: Model_file.print_error_in_file(texts, error),
 			);
 		}
 	}

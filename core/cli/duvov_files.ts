@@ -3,6 +3,7 @@ import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import type * as Json from "../dataStructures/json.ts";
 import * as Tools from "../dataStructures/tools.ts";
+import * as Model_file from "../grammar/model_file.ts";
 
 export type t = {
 	readonly host: Host.with_files;
@@ -12,6 +13,8 @@ export type t = {
 	overwrite_permission: boolean;
 	/** The first part of the names of the story compressor's files. */
 	story_file: string;
+	/** What went wrong with files that are not complete therefore. */
+	readonly failures: unknown[];
 };
 
 export const create = (host: Host.with_files): t => ({
@@ -19,6 +22,7 @@ export const create = (host: Host.with_files): t => ({
 	output_directory: "",
 	overwrite_permission: false,
 	story_file: "stories",
+	failures: [],
 });
 
 /** The ending of model files. */
@@ -124,6 +128,38 @@ export function open_out_fresh(
 	Failure.assert(channel !== undefined, "the name was found by opening it");
 	return channel;
 }
+
+// Failures
+
+/**
+ * Does something to one file. If that fails, the user is told and the others go on.
+ * Answers whether it was done.
+ */
+export function attempt({ host, failures }: t, act: () => void): boolean {
+	try {
+		act();
+		return true;
+	} catch (error) {
+		failures.push(error);
+		const message = error instanceof Error ? error.message : String(error);
+		host.print_error(Model_file.print_warning(host, undefined, message));
+		return false;
+	}
+}
+
+/** The same file, which is left alone from its first failure on. */
+export function apart(files: t, { write, close }: Host.channel): Host.channel {
+	let is_sound = true;
+	const go_on = (act: () => void): void => {
+		if (is_sound) is_sound = attempt(files, act);
+	};
+	return {
+		write: (text) => go_on(() => write(text)),
+		close: () => go_on(close),
+	};
+}
+
+// Files of the story compressor
 
 export function write_story_file(
 	files: t,

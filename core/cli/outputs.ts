@@ -10,6 +10,7 @@ import * as Tools from "../dataStructures/tools.ts";
 import * as Model_file from "../grammar/model_file.ts";
 import * as Parameter from "../parameters/parameter.ts";
 import type * as Configuration from "../simulation/configuration.ts";
+import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
 import * as Din from "../simulation/din.ts";
 import type * as Fluxmap from "../simulation/fluxmap.ts";
@@ -39,7 +40,11 @@ type plot =
 			readonly is_tsv: boolean;
 			readonly channel: Host.channel;
 	  }
-	| { readonly kind: "Picture"; readonly store: Pp_svg.store };
+	| {
+			readonly kind: "Picture";
+			readonly store: Pp_svg.store;
+			readonly channel: Host.channel;
+	  };
 
 /** A JSON list that is written item by item. */
 type list = { readonly channel: Host.channel; is_empty: boolean };
@@ -85,7 +90,7 @@ export function initialize(
 		if (file === undefined) return undefined;
 		const channel = Duvov_files.open_out_file(files, file);
 		write_head(channel);
-		return { channel, is_empty: true };
+		return { channel: Duvov_files.apart(files, channel), is_empty: true };
 	};
 	return {
 		files,
@@ -100,15 +105,18 @@ export function initialize(
 		inputs:
 			settings.inputs_file === undefined
 				? undefined
-				: initial_inputs(
+				: Duvov_files.apart(
 						files,
-						settings.inputs_file,
-						Initial_inputs.print_initial_inputs(
-							uuid,
-							conf,
-							model,
-							settings.plot.legend,
-							initial_state,
+						initial_inputs(
+							files,
+							settings.inputs_file,
+							Initial_inputs.print_initial_inputs(
+								uuid,
+								conf,
+								model,
+								settings.plot.legend,
+								initial_state,
+							),
 						),
 					),
 		print_desc: new Map(),
@@ -223,23 +231,28 @@ function add(list: list, text: string): void {
 const add_json = (list: list, json: Json.t): void =>
 	add(list, Json.to_string(json));
 
+const nowhere: Host.channel = { write: () => {}, close: () => {} };
+
 /** The file with this name, which is opened when it is first needed. */
 export function get_desc(
 	{ files }: t,
 	name: string,
 	table: Map<string, Host.channel>,
 ): Host.channel {
-	let channel = table.get(name);
-	if (channel === undefined) {
-		channel = Duvov_files.open_out_file(files, name);
-		table.set(name, channel);
-	}
+	const known = table.get(name);
+	if (known !== undefined) return known;
+	let channel = nowhere;
+	Duvov_files.attempt(files, () => {
+		const opened = Duvov_files.open_out_file(files, name);
+		channel = Duvov_files.apart(files, opened);
+	});
+	table.set(name, channel);
 	return channel;
 }
 
 function plot_line(outputs: t, line: readonly Nbr.t[]): void {
 	if (outputs.plot.kind === "Waiting")
-		outputs.plot = open_plot(outputs.files, outputs.plot.settings);
+		outputs.plot = open_plot(outputs, outputs.plot.settings);
 	const { plot } = outputs;
 	if (plot.kind === "Picture") plot.store.points.push(line);
 	else
@@ -248,16 +261,19 @@ function plot_line(outputs: t, line: readonly Nbr.t[]): void {
 		);
 }
 
+/** A run whose plot can't be written anywhere ends here, before it has begun. */
 function open_plot(
-	files: Duvov_files.t,
+	{ files }: t,
 	{ file, legend }: plot_settings,
 ): Exclude<plot, { kind: "Waiting" }> {
+	const opened = Duvov_files.open_out_file(files, file);
+	const channel = Duvov_files.apart(files, opened);
 	if (file.endsWith(".svg")) {
 		const columns = [Plot.time_label, ...legend.map(Plot.title)];
-		return { kind: "Picture", store: { file, legend: columns, points: [] } };
+		const store = { file, legend: columns, points: [] };
+		return { kind: "Picture", store, channel };
 	}
 	const is_tsv = file.endsWith(".tsv");
-	const channel = Duvov_files.open_out_file(files, file);
 	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
 	return { kind: "Table", is_tsv, channel };
 }
@@ -265,17 +281,17 @@ function open_plot(
 /** By the ending of the file; the first one is for names without an ending. */
 type forms<T> = readonly (readonly [
 	extension: string,
-	write: (value: T, uuid: number) => string,
+	write: (sink: Json.sink, value: T, uuid: number) => void,
 ])[];
 
 const snapshot_forms: forms<Data.snapshot> = [
 	[Duvov_files.model_extension, Data.print_snapshot],
 	[".dot", Data.print_dot_snapshot],
-	[".json", (value) => JsonUtil.string_of_write(Data.snapshot_codec, value)],
+	[".json", (sink, value) => JsonUtil.write(Data.snapshot_codec, sink, value)],
 ];
 
 const flux_map_forms: forms<Fluxmap.t> = [
-	[".json", (value) => JsonUtil.string_of_write(Din.codec, value)],
+	[".json", (sink, value) => JsonUtil.write(Din.codec, sink, value)],
 	[".dot", Din.print_dot_din],
 	[".html", Din.print_html_din],
 ];
@@ -297,16 +313,18 @@ function write_document<T>(
 		extension,
 	);
 	taken.add(free);
-	const channel = Duvov_files.open_out_fresh(files, free, [], "", extension);
-	channel.write(write(value, uuid));
-	channel.close();
+	Duvov_files.attempt(files, () => {
+		const channel = Duvov_files.open_out_fresh(files, free, [], "", extension);
+		write(channel.write, value, uuid);
+		channel.close();
+	});
 }
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
 export function input_modifications(
 	{ inputs }: t,
 	model: Model.t,
-	event: number,
+	counter: Counter.t,
 	modifications: readonly Interventions.modification[],
 ): void {
 	const effects = modifications.map(
@@ -314,30 +332,53 @@ export function input_modifications(
 			Dezad_uzizovo.modification(no_counters(), model, one) +
 			Marks.end_of_effect,
 	);
-	inputs?.write(after_event(event, effects.join(Pp.space)));
+	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
 }
 
-const after_event = (event: number, effects: string): string =>
-	`${Marks.statement.intervention} ${Marks.state_alg_op.EVENT_VAR} ${Marks.compare_op.EQUAL} ${event} ${Marks.intervention.do} ${effects}${Pp.line_break}`;
+function note(
+	{ init_time, events }: Counter.t,
+	time: number,
+	effects: string,
+): string {
+	const text = Nbr.short_text(time, 15);
+	// Alarms come at multiples of a time, which can't name one of a run from before 0.
+	const moment =
+		init_time < 0
+			? `${Marks.state_alg_op.TIME_VAR} ${Marks.compare_op.GREATER} ${text}`
+			: `${Marks.intervention.alarm} ${text}`;
+	return (
+		Pp.words(
+			Marks.statement.intervention,
+			moment,
+			Marks.intervention.do,
+			effects,
+			Marks.line_comment,
+			`after event ${events}`,
+		) + Pp.line_break
+	);
+}
 
 // The end
 
-/** `last_event` is given where the user has ended the run. */
-export function close(outputs: t, last_event?: number): void {
+/** `end_by_user` is the time at which the user has ended the run. */
+export function close(
+	outputs: t,
+	counter: Counter.t,
+	end_by_user?: number,
+): void {
 	const { files, plot, trace, activities, inputs } = outputs;
-	if (plot.kind === "Table") plot.channel.close();
-	if (plot.kind === "Picture") {
-		const channel = Duvov_files.open_out_file(files, plot.store.file);
-		Pp_svg.to_file(channel.write, plot.store);
-		channel.close();
-	}
+	if (plot.kind === "Picture")
+		Duvov_files.attempt(files, () =>
+			Pp_svg.to_file(plot.channel.write, plot.store),
+		);
+	if (plot.kind !== "Waiting") plot.channel.close();
 	trace?.channel.write(Trace_file.end);
 	trace?.channel.close();
 	activities?.channel.write("]}");
 	activities?.channel.close();
-	if (last_event !== undefined)
+	if (end_by_user !== undefined)
 		inputs?.write(
-			after_event(last_event, Marks.effect.stop + Marks.end_of_effect),
+			note(counter, end_by_user, Marks.effect.stop + Marks.end_of_effect),
 		);
 	inputs?.close();
 	for (const table of [outputs.print_desc, outputs.species_desc])

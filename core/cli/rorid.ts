@@ -63,9 +63,9 @@ const is_in_model = (
 	error instanceof ExceptionDefn.Syntax_Error;
 
 /** What went wrong, at its place in the model if it has one. */
-function explanation({ read_file }: Host.t, error: unknown): string {
+function explanation(host: Host.t, error: unknown): string {
 	if (is_in_model(error) && !Loc.is_dummy(error.range))
-		return `\n${Model_file.print_error(read_file(error.range.file), error)}`;
+		return `\n${Model_file.print_error_in_file(host, error)}`;
 	const message = error instanceof Error ? error.message : String(error);
 	return is_in_model(error) || error instanceof Failure.Failure
 		? `${message}\n`
@@ -130,5 +130,5 @@ const compiler_outputs =
 			);
 		if (output.kind !== "Log") return;
 		if (show_rules) terminal.print(`${output.text}\n`);
-		else terminal.show_progress?.(output.text);
+		else terminal.show_progress?.(() => output.text);
 	};

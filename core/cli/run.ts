@@ -21,8 +21,13 @@ import * as Outputs from "./outputs.ts";
 export type terminal = Host.with_files & {
 	/** Lets the terminal do its own work. Answers whether the user wants an end. */
 	readonly pause: () => Promise<boolean>;
-	/** Shows a line until other text comes; absent if nobody is watching. */
-	readonly show_progress: ((line: string) => void) | undefined;
+	/**
+	 * Shows a line, made for so many columns, until other text comes; absent if nobody
+	 * is watching.
+	 */
+	readonly show_progress:
+		| ((line: (columns: number) => string) => void)
+		| undefined;
 };
 
 /** So many milliseconds pass between two looks at the terminal. */
@@ -59,17 +64,12 @@ export async function run(
 		init_l,
 	);
 	const sink = Outputs.sink(outputs);
-	const engine_settings = {
-		max_null_events: conf.max_null_events,
-		// The summary tells it where the run ends with it.
-		report_when_stuck: conf.report_when_stuck && counter.max_time !== undefined,
-	};
-
 	let interruptions = 0;
-	let end: State_interpreter.end | undefined;
+	let started: Eval.started | undefined;
 	let seconds = 0;
+	let end_by_user: number | undefined;
 	try {
-		const { graph, state, is_stopped } = await Eval.build_initial_state(
+		started = await Eval.build_initial_state(
 			{
 				pause: async () => {
 					if ((await terminal.pause()) && ++interruptions === 2)
@@ -85,47 +85,85 @@ export async function run(
 				with_delta_activities: activities_file !== undefined,
 			},
 		);
-		let is_over = is_stopped;
-		let is_paused = settings.interactive || interruptions > 0;
-		let until: Primitives.bool_expr | undefined;
-		while (!is_over) {
-			if (is_paused) {
-				if (!settings.interactive) break;
-				const answer = Dialogue.ask(
-					terminal,
-					outputs,
-					{ outputs: sink, sharing: settings.sharing, syntax_version: "V4" },
-					graph,
-					state,
-				);
-				if (answer.kind === "End") break;
-				until = answer.until;
-			}
-			const start = performance.now();
-			const outcome = go_on(sink, engine_settings, graph, state, until);
-			seconds += (performance.now() - start) / 1000;
-			is_over = outcome === "Over";
-			terminal.show_progress?.(progress(conf, counter));
-			is_paused = (await terminal.pause()) || outcome === "Reached";
-		}
-		end = state.end;
-		State_interpreter.end_of_simulation(sink, graph, state);
+		const is_paused = settings.interactive || interruptions > 0;
+		if (!started.is_stopped)
+			seconds = await go_on(
+				terminal,
+				outputs,
+				conf,
+				settings,
+				started,
+				is_paused,
+			);
+		const { graph, state } = started;
+		if (state.end === undefined)
+			end_by_user = State_interpreter.next_moment(graph, state);
 	} finally {
-		Outputs.close(outputs, end === undefined ? counter.events : undefined);
+		try {
+			// After a failure, too: it doesn't take away what was recorded before.
+			if (started !== undefined)
+				State_interpreter.end_of_simulation(sink, started.graph, started.state);
+		} finally {
+			Outputs.close(outputs, counter, end_by_user);
+		}
 	}
-	const sentences = [
-		reason(counter, end),
-		events(counter, seconds),
-		`The seed was ${seed}.`,
+	const plot =
 		outputs.plot.kind === "Waiting"
 			? ""
-			: `The plot is in ${Duvov_files.path(files, plot_file)}.`,
-	];
-	terminal.print(Pp.words(...sentences) + Pp.line_break);
+			: `The plot is in ${Duvov_files.path(files, plot_file)}.`;
+	for (const line of [
+		reason(counter, started.state.end),
+		events(counter, seconds),
+		Pp.words(`The seed was ${seed}.`, plot),
+	])
+		terminal.print(line + Pp.line_break);
+	if (files.failures.length > 0) throw files.failures[0];
+}
+
+/** Runs until an end comes or the user makes one. Answers how many seconds that took. */
+async function go_on(
+	terminal: terminal,
+	outputs: Outputs.t,
+	conf: Configuration.t,
+	{ interactive, sharing }: settings,
+	{ graph, state }: Eval.started,
+	is_paused: boolean,
+): Promise<number> {
+	const { counter } = graph;
+	const sink = Outputs.sink(outputs);
+	const engine_settings = {
+		max_null_events: conf.max_null_events,
+		// The summary tells it where the run ends with it.
+		report_when_stuck: conf.report_when_stuck && counter.max_time !== undefined,
+	};
+	let until: Primitives.bool_expr | undefined;
+	let seconds = 0;
+	for (;;) {
+		if (is_paused) {
+			if (!interactive) return seconds;
+			const answer = Dialogue.ask(
+				terminal,
+				outputs,
+				{ outputs: sink, sharing, syntax_version: "V4" },
+				graph,
+				state,
+			);
+			if (answer.kind === "End") return seconds;
+			until = answer.until;
+		}
+		const start = performance.now();
+		const outcome = run_slice(sink, engine_settings, graph, state, until);
+		seconds += (performance.now() - start) / 1000;
+		if (outcome === "Over") return seconds;
+		terminal.show_progress?.((columns) =>
+			progress(columns, conf, counter, seconds),
+		);
+		is_paused = (await terminal.pause()) || outcome === "Reached";
+	}
 }
 
 /** Runs until the terminal wants to be looked at again, or something has happened. */
-function go_on(
+function run_slice(
 	outputs: Data.outputs,
 	settings: State_interpreter.settings,
 	graph: Rule_interpreter.t,
@@ -145,14 +183,36 @@ function go_on(
 	return "Slice";
 }
 
-function progress(conf: Configuration.t, counter: Counter.t): string {
+/** How far the run is; the bar takes the room that the numbers leave. */
+function progress(
+	columns: number,
+	conf: Configuration.t,
+	counter: Counter.t,
+	seconds: number,
+): string {
 	const events = Pp.counted(counter.events, "event");
 	const done =
 		Counter.time_percentage(counter) ?? Counter.event_percentage(counter);
-	if (done === undefined)
-		return `time ${Nbr.short_text(counter.time, 6)}, ${events}; Ctrl-C ends the run`;
-	const bar = conf.progress_mark.repeat(Math.round(done * conf.progress_size));
-	return `[${bar.padEnd(conf.progress_size)}] ${Math.floor(100 * done)}%, ${events}`;
+	if (done === undefined) {
+		const text = `time ${Nbr.short_text(counter.time, 6)}, ${events}`;
+		const hint = "; Ctrl-C ends the run";
+		return text.length + hint.length > columns ? text : text + hint;
+	}
+	const left =
+		done > 0 ? `, ${duration((seconds * (1 - done)) / done)} left` : "";
+	const text = ` ${Math.floor(100 * done)}%, ${events}${left}`;
+	const size = Math.min(conf.progress_size, columns - text.length - 2);
+	if (size < 5) return text.trimStart();
+	const bar = conf.progress_mark.repeat(Math.round(done * size));
+	return `[${bar.padEnd(size)}]${text}`;
+}
+
+function duration(seconds: number): string {
+	if (seconds < 100) return `${Math.ceil(seconds)} s`;
+	const minutes = seconds / 60;
+	return minutes < 100
+		? `${Math.round(minutes)} min`
+		: `${Math.round(minutes / 60)} h`;
 }
 
 function reason(
@@ -177,8 +237,8 @@ function reason(
 function events(counter: Counter.t, seconds: number): string {
 	const { stat, events, init_event } = counter;
 	const productive = events - init_event;
-	const speed = Math.round(productive / Math.max(seconds, 1e-3));
-	const text = `It had ${Pp.counted(productive, "event")}, ${speed} a second`;
+	const speed = productive / Math.max(seconds, 1e-3);
+	const text = `It had ${Pp.counted(productive, "event")}, ${Number(speed.toPrecision(2))} a second`;
 	const nulls = Counter.null_events(counter);
 	if (nulls === 0) return `${text}.`;
 	const causes = [

@@ -22,7 +22,7 @@ export type t = {
 };
 
 /** Programs of another format refuse the file. */
-const format = 1;
+const format = 2;
 
 type document = t & {
 	readonly format: number;
@@ -53,8 +53,11 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 	has_tracking: JsonUtil.bool,
 	legend: JsonUtil.list(JsonUtil.string),
 	initial_state: JsonUtil.list(
-		JsonUtil.compact_pair<Primitives.alg_expr, Primitives.elementary_rule>(
-			Primitives.alg_expr_codec(range),
+		JsonUtil.compact_pair<
+			Eval.initial_state[number][0],
+			Eval.initial_state[number][1]
+		>(
+			Loc.annoted(Primitives.alg_expr_codec(range), range),
 			Primitives.rule_codec(range),
 		),
 	),

@@ -8,7 +8,7 @@
 
 /** An integer is a plain number; everything else that is numeric is a real. */
 export type t =
-	null | boolean | string | number | real | members | readonly t[];
+	null | boolean | string | number | real | members | readonly t[] | delayed;
 
 export type real = { readonly kind: "real"; readonly value: number };
 
@@ -21,6 +21,12 @@ export type members = {
 	readonly names: readonly string[];
 	readonly values: readonly t[];
 };
+
+/**
+ * A part of a document that is made only when it is its turn to be written, so that
+ * not all of a large one has to be there at once. Readers never meet any.
+ */
+export type delayed = { readonly kind: "delayed"; readonly make: () => t };
 
 export type member = readonly [name: string, value: t];
 
@@ -58,6 +64,12 @@ export const is_real = (json: t): json is real =>
 	json !== null &&
 	"kind" in json &&
 	json.kind === "real";
+
+const is_delayed = (json: t): json is delayed =>
+	typeof json === "object" &&
+	json !== null &&
+	"kind" in json &&
+	json.kind === "delayed";
 
 /** The value of the first member with this name, `undefined` without one. */
 export const member = (
@@ -106,6 +118,9 @@ export function write(sink: sink, json: t): void {
 		} else if (is_object(value)) {
 			text += "{";
 			stack.push({ names: value.names, values: value.values, next: 0 });
+		} else if (is_delayed(value)) {
+			value = value.make();
+			continue;
 		} else text += scalar_text(value);
 		for (;;) {
 			const top = stack[stack.length - 1];

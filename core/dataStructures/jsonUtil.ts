@@ -120,6 +120,12 @@ export const map = <A, B>(
 	of_json: (json) => to_b(codec.of_json(json)),
 });
 
+/** The same form for the items of lists that would be too large to be made at once. */
+export const delayed = <T>(codec: codec<T>): codec<T> => ({
+	to_json: (value) => ({ kind: "delayed", make: () => codec.to_json(value) }),
+	of_json: codec.of_json,
+});
+
 // Containers
 
 export const option = <T>(codec: codec<T>): codec<T | undefined> => ({

@@ -1,4 +1,5 @@
 /** Pages that open by themselves in a browser. */
+import type * as Json from "./json.ts";
 
 /** Text as it has to stand in a page to be shown as it is. */
 export const escaped = (text: string): string =>
@@ -11,16 +12,14 @@ export type page = {
 	/** Addresses of the scripts that the page loads. */
 	readonly deps?: readonly string[];
 	readonly header?: string;
-	readonly core: string;
+	/** Writes what the page shows, which may be long. */
+	readonly core: (sink: Json.sink) => void;
 };
 
-export function graph_page({
-	title,
-	subtitle,
-	deps = [],
-	header = "",
-	core,
-}: page): string {
+export function graph_page(
+	sink: Json.sink,
+	{ title, subtitle, deps = [], header = "", core }: page,
+): void {
 	const small = subtitle === undefined ? "" : ` <small>${subtitle}</small>`;
 	const lines = [
 		"<!doctype html>",
@@ -38,11 +37,9 @@ export function graph_page({
 		"<body>",
 		'  <div class="container">',
 		`  <h1>${title}${small}</h1>`,
-		`  ${core}`,
-		"  </div>",
-		"</body>",
-		"</html>",
-		"",
+		"  ",
 	];
-	return lines.join("\n");
+	sink(lines.join("\n"));
+	core(sink);
+	sink("\n  </div>\n</body>\n</html>\n");
 }

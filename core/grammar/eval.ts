@@ -129,7 +129,7 @@ export function compile_inits(
 		const copies: typeof quantity = is_mixture
 			? quantity
 			: Alg_expr.const(Nbr.one);
-		return [Loc.value(Compiled_rules.compile_alg(context, copies)), rule];
+		return [Compiled_rules.compile_alg(context, copies), rule];
 	});
 }
 
@@ -141,8 +141,7 @@ export function rescaled(
 	const times_factor = (quantity: Loc.annoted<Primitives.alg_expr>) =>
 		Alg_expr.mult(quantity, Alg_expr.float(factor));
 	return initial_state.map(([copies, rule]) => {
-		if (rule.delta_tokens.length === 0)
-			return [Loc.value(times_factor(Loc.annot_with_dummy(copies))), rule];
+		if (rule.delta_tokens.length === 0) return [times_factor(copies), rule];
 		const delta_tokens = rule.delta_tokens.map(
 			([quantity, token]) => [times_factor(quantity), token] as const,
 		);
@@ -172,14 +171,20 @@ export async function build_initial_state(
 		counter,
 	);
 	const state = State_interpreter.empty(with_delta_activities, counter, model);
-	const is_stopped = await State_interpreter.initialize(
-		pause,
-		outputs,
-		graph,
-		state,
-		initial_state,
-	);
-	return { graph, state, is_stopped };
+	try {
+		const is_stopped = await State_interpreter.initialize(
+			pause,
+			outputs,
+			graph,
+			state,
+			initial_state,
+		);
+		return { graph, state, is_stopped };
+	} catch (error) {
+		// Nobody else could give out what has been recorded.
+		State_interpreter.end_of_simulation(outputs, graph, state);
+		throw error;
+	}
 }
 
 // Whole models

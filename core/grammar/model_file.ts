@@ -53,16 +53,34 @@ export const print_error = (
 	{ message, range }: Pick<ExceptionDefn.Malformed_Decl, "message" | "range">,
 ): string => `${Loc.print(range)}\n${excerpt(text, range)}\n${message}\n`;
 
-/** The same for what is no failure, and may have no place. */
-export function print_warning(
+/**
+ * The same where the text isn't at hand. A compiled model may be run when its files
+ * are no longer there; then the place is all that can be told.
+ */
+export function print_error_in_file(
 	{ read_file }: Pick<Host.t, "read_file">,
+	error: Pick<ExceptionDefn.Malformed_Decl, "message" | "range">,
+): string {
+	const { message, range } = error;
+	let text: string;
+	try {
+		text = read_file(range.file);
+	} catch {
+		return `${Loc.print(range)}\n${message}\n`;
+	}
+	return print_error(text, error);
+}
+
+/** For what is no failure, and may have no place. */
+export function print_warning(
+	host: Pick<Host.t, "read_file">,
 	range: Loc.t | undefined,
 	message: string,
 ): string {
 	const warning = `Warning: ${message}`;
 	return range === undefined || Loc.is_dummy(range)
 		? `${warning}\n`
-		: `\n${print_error(read_file(range.file), { message: warning, range })}`;
+		: `\n${print_error_in_file(host, { message: warning, range })}`;
 }
 
 /** The line in which the range begins, with marks under its characters. */

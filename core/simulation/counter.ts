@@ -187,6 +187,20 @@ export const longest_step = ({ plot_period, next_point }: t): number =>
 		: Number.POSITIVE_INFINITY;
 
 /**
+ * A time that is still to come, but before this one. It has no more digits than it
+ * needs for that, though not fewer than users see.
+ */
+export function time_before(end: number, { time }: t): number {
+	const scale = Math.abs(time) || Math.min(end, 1) || 1;
+	const size = 1 + Math.floor(Math.log10(scale));
+	for (let digits = 6; ; digits++) {
+		const unit = 10 ** (size - digits);
+		const next = (Math.floor(time / unit) + 1) * unit;
+		if (next < end || digits === 15) return Number(next.toPrecision(15));
+	}
+}
+
+/**
  * Sets the clock to the time of an alarm. Answers whether the run may go on; it
  * may not without a time.
  */

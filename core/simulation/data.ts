@@ -2,6 +2,7 @@
  * Everything that a run reports. The engine writes no file and talks to nobody:
  * it hands each of these values to its caller, who decides where it goes.
  */
+import type * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
@@ -114,46 +115,47 @@ export const snapshot_codec: JsonUtil.codec<snapshot> =
 	);
 
 /** As the initial state of a run that goes on from there. */
-export function print_snapshot(snapshot: snapshot, uuid?: number): string {
+export function print_snapshot(
+	sink: Json.sink,
+	snapshot: snapshot,
+	uuid?: number,
+): void {
 	const { statement, line_comment, text } = Marks;
-	const lines = [
-		`${line_comment} Snapshot after event ${snapshot.snapshot_event}`,
-	];
-	if (uuid !== undefined) lines.push(`${line_comment} Run ${uuid}`);
-	const time = Marks.within(text, String(snapshot.snapshot_time));
-	lines.push(
-		`${statement.parameter} ${Marks.within(text, "initial_time")} ${time}`,
+	const line = (...words: readonly string[]): void =>
+		sink(words.join(Pp.space) + Pp.line_break);
+	line(line_comment, `Snapshot after event ${snapshot.snapshot_event}`);
+	if (uuid !== undefined) line(line_comment, `Run ${uuid}`);
+	line(
+		statement.parameter,
+		Marks.within(text, "initial_time"),
+		Marks.within(text, String(snapshot.snapshot_time)),
 	);
 	for (const [copies, species] of snapshot.snapshot_agents) {
 		const agents = species.reduce((sum, line) => sum + line.length, 0);
 		const size = Marks.within(Marks.comment, Pp.counted(agents, "agent"));
-		lines.push(
-			`${statement.initial} ${copies} ${size} ${User_graph.print_cc(species)}`,
-		);
+		line(statement.initial, String(copies), size, User_graph.print_cc(species));
 	}
 	for (const [name, quantity] of snapshot.snapshot_tokens)
-		lines.push(
-			`${statement.initial} ${Nbr.print_operand(quantity).text} ${name}`,
-		);
-	return lines.join(Pp.line_break) + Pp.line_break;
+		line(statement.initial, Nbr.print_operand(quantity).text, name);
 }
 
-export function print_dot_snapshot(snapshot: snapshot, uuid?: number): string {
-	const lines = [
-		`// Snapshot after event ${snapshot.snapshot_event}`,
-		"graph snapshot {",
-	];
-	if (uuid !== undefined) lines.push(`  comment="Run ${uuid}";`);
+export function print_dot_snapshot(
+	sink: Json.sink,
+	snapshot: snapshot,
+	uuid?: number,
+): void {
+	const line = (text: string): void => sink(text + Pp.line_break);
+	line(`// Snapshot after event ${snapshot.snapshot_event}`);
+	line("graph snapshot {");
+	if (uuid !== undefined) line(`  comment="Run ${uuid}";`);
 	snapshot.snapshot_agents.forEach(([copies, species], i) => {
-		lines.push(
-			`subgraph cluster${i} {`,
-			`  label="${Pp.counted(copies, "copy", "copies")}";`,
-			User_graph.print_dot_cc(i, species),
-			"}",
-		);
+		line(`subgraph cluster${i} {`);
+		line(`  label="${Pp.counted(copies, "copy", "copies")}";`);
+		line(User_graph.print_dot_cc(i, species));
+		line("}");
 	});
 	snapshot.snapshot_tokens.forEach(([name, quantity], i) => {
-		lines.push(`token_${i} [label="${name}: ${Nbr.print(quantity)}"];`);
+		line(`token_${i} [label="${name}: ${Nbr.print(quantity)}"];`);
 	});
-	return [...lines, "}", ""].join(Pp.line_break);
+	line("}");
 }

@@ -1,4 +1,5 @@
 /** Finished flux maps: as JSON, as a graph, and as a page that draws them. */
+import type * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
@@ -17,13 +18,20 @@ type document = {
 	readonly din_rules: readonly string[];
 	readonly din_hits: readonly number[];
 	/** By the rule that fired, then by the rule that it changed. */
-	readonly din_fluxs: readonly (readonly number[])[];
+	readonly din_fluxs: readonly Float64Array[];
 };
 
-const rows = ({ din_hits, din_fluxs }: Fluxmap.t): readonly number[][] =>
-	Array.from(din_hits, (_, i) => [
-		...din_fluxs.subarray(i * din_hits.length, (i + 1) * din_hits.length),
-	]);
+const row = ({ din_hits, din_fluxs }: Fluxmap.t, rule: number): Float64Array =>
+	din_fluxs.subarray(rule * din_hits.length, (rule + 1) * din_hits.length);
+
+/** With thousands of rules a map has more cells than there is memory for as JSON. */
+const row_codec: JsonUtil.codec<Float64Array> = JsonUtil.delayed(
+	JsonUtil.map(
+		JsonUtil.list(JsonUtil.float),
+		(row) => Array.from(row),
+		(row) => Float64Array.from(row),
+	),
+);
 
 export const codec: JsonUtil.codec<Fluxmap.t> = JsonUtil.map(
 	JsonUtil.record_with_defaults<document>(
@@ -42,35 +50,54 @@ export const codec: JsonUtil.codec<Fluxmap.t> = JsonUtil.map(
 			din_end: JsonUtil.float,
 			din_rules: JsonUtil.list(JsonUtil.string),
 			din_hits: JsonUtil.list(JsonUtil.int),
-			din_fluxs: JsonUtil.list(JsonUtil.list(JsonUtil.float)),
+			din_fluxs: JsonUtil.list(row_codec),
 		},
 	),
-	(map) => ({ ...map, din_hits: [...map.din_hits], din_fluxs: rows(map) }),
+	(map) => ({
+		...map,
+		din_hits: [...map.din_hits],
+		din_fluxs: Array.from(map.din_hits, (_, rule) => row(map, rule)),
+	}),
 	(map) => ({
 		...map,
 		din_hits: Int32Array.from(map.din_hits),
-		din_fluxs: Float64Array.from(map.din_fluxs.flat()),
+		din_fluxs: joined(map.din_fluxs),
 	}),
 );
+
+function joined(rows: readonly Float64Array[]): Float64Array {
+	const all = new Float64Array(rows.reduce((sum, row) => sum + row.length, 0));
+	let end = 0;
+	for (const row of rows) {
+		all.set(row, end);
+		end += row.length;
+	}
+	return all;
+}
 
 // Graph
 
 /** An arrow from each rule to those that it makes more active; a red bar to the others. */
-export function print_dot_din(map: Fluxmap.t, uuid?: number): string {
-	const lines = ["digraph flux_map {"];
-	if (uuid !== undefined) lines.unshift(`// Run ${uuid}`);
-	lines.push('edge [color="green3", arrowhead="normal"];');
+export function print_dot_din(
+	sink: Json.sink,
+	map: Fluxmap.t,
+	uuid?: number,
+): void {
+	const line = (text: string): void => sink(text + Pp.line_break);
+	if (uuid !== undefined) line(`// Run ${uuid}`);
+	line("digraph flux_map {");
+	line('edge [color="green3", arrowhead="normal"];');
 	const names = map.din_rules.map(Pp.dot_text);
-	rows(map).forEach((row, i) => {
-		row.forEach((flux, j) => {
+	names.forEach((name, rule) => {
+		row(map, rule).forEach((flux, other) => {
 			if (flux === 0) return;
 			const looks = flux < 0 ? ', color="red3", arrowhead="tee"' : "";
-			lines.push(
-				`${names[i]} -> ${names[j]} [weight=${Math.trunc(Math.abs(flux))}, label="${Nbr.short_text(flux, 4)}"${looks}];`,
+			line(
+				`${name} -> ${names[other]} [weight=${Math.trunc(Math.abs(flux))}, label="${Nbr.short_text(flux, 4)}"${looks}];`,
 			);
 		});
 	});
-	return [...lines, "}", ""].join(Pp.line_break);
+	line("}");
 }
 
 // Page
@@ -105,19 +132,22 @@ document
 	.addEventListener("click", () => map.exportJSON("flux_map.json"));`;
 
 /** Needs nothing but a browser. */
-export function print_html_din(map: Fluxmap.t): string {
-	// In a page, the text "</script>" would end the script wherever it stands.
-	const data = JsonUtil.string_of_write(codec, map).replaceAll("<", "\\u003c");
-	return Pp_html.graph_page({
+export const print_html_din = (sink: Json.sink, map: Fluxmap.t): void =>
+	Pp_html.graph_page(sink, {
 		title: "Dynamic influence map",
 		subtitle,
 		header: "<style>body { font-family: sans-serif }</style>",
-		core: `${controls}
+		core: (sink) => {
+			sink(`${controls}
 <script>
 ${Resource_strings.save_file}
 ${Resource_strings.flux}
 ${start}
-map.setFlux(${data});
-</script>`,
+map.setFlux(`);
+			// In a page, the text "</script>" would end the script wherever it stands.
+			const in_script: Json.sink = (text) =>
+				sink(text.replaceAll("<", "\\u003c"));
+			JsonUtil.write(codec, in_script, map);
+			sink(");\n</script>");
+		},
 	});
-}

@@ -8,8 +8,24 @@ import type * as Primitives from "../terms/primitives.ts";
 import type * as Data from "./data.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
+import * as Root_sets from "./root_sets.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
 import type * as Trace from "./trace.ts";
+
+/**
+ * To be called before effects that come only once. Agents are then drawn in the order
+ * of their numbers, not in one that depends on which patterns the run has known from
+ * its start: so a typed effect is the same when the run is repeated with it.
+ */
+export function prepare(
+	{ roots }: Rule_interpreter.t,
+	effects: readonly Interventions.modification[],
+): void {
+	for (const effect of effects)
+		if (effect.kind === "Iter_rule")
+			for (const pattern of effect.rule.connected_components)
+				Root_sets.sort(pattern, roots.sets);
+}
 
 /** `name` tells where the effect comes from. Answers whether it stops the run. */
 export function apply(

@@ -1,7 +1,7 @@
 /**
  * What a run began with, as one model file: run again, it gives the same run.
  */
-import * as Loc from "../dataStructures/loc.ts";
+import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
@@ -36,11 +36,14 @@ export const print_initial_inputs = (
 
 function statements(
 	model: Model.t,
-	copies: Primitives.alg_expr,
+	copies: Loc.annoted<Primitives.alg_expr>,
 	rule: Primitives.elementary_rule,
 ): readonly string[] {
 	const agents = Dezad_uzizovo.created_agents(model, rule);
-	const statement = (quantity: Primitives.alg_expr, what: string): string =>
+	const statement = (
+		[quantity]: Loc.annoted<Primitives.alg_expr>,
+		what: string,
+	): string =>
 		Pp.words(
 			Marks.statement.initial,
 			Dezad_uzizovo.alg_expr(false, model, quantity),
@@ -50,14 +53,12 @@ function statements(
 		...(agents !== "" ? [statement(copies, agents)] : []),
 		...rule.delta_tokens.map(([amount, token]) =>
 			statement(
-				is_one(copies)
-					? Loc.value(amount)
-					: Alg_expr.mult(Loc.copy_annot(amount, copies), amount)[0],
+				is_one(copies) ? amount : Alg_expr.mult(copies, amount),
 				Model.print_token(model, token),
 			),
 		),
 	];
 }
 
-const is_one = (copies: Primitives.alg_expr): boolean =>
+const is_one = ([copies]: Loc.annoted<Primitives.alg_expr>): boolean =>
 	copies.kind === "Const" && Nbr.is_equal(copies.value, Nbr.one);

@@ -1,6 +1,6 @@
 /** What is there when a run begins. */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
-import * as Loc from "../dataStructures/loc.ts";
+import type * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -10,7 +10,7 @@ import type * as Trace from "./trace.ts";
 
 /** Copies of what a rule creates, or amounts of tokens. */
 export type t = readonly (readonly [
-	copies: Primitives.alg_expr,
+	copies: Loc.annoted<Primitives.alg_expr>,
 	rule: Primitives.elementary_rule,
 ])[];
 
@@ -35,7 +35,7 @@ export async function fill(
 
 function amount_of(
 	graph: Rule_interpreter.t,
-	copies: Primitives.alg_expr,
+	[copies, range]: Loc.annoted<Primitives.alg_expr>,
 	rule: Primitives.elementary_rule,
 ): number {
 	const amount = Rule_interpreter.value_alg(graph, copies);
@@ -44,7 +44,7 @@ function amount_of(
 	const what = Dezad_uzizovo.created_agents(graph.model, rule);
 	throw new ExceptionDefn.Malformed_Decl(
 		`A run can't begin with ${Nbr.print(amount)} copies of ${what}`,
-		Loc.dummy,
+		range,
 	);
 }
 

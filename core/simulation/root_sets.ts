@@ -116,6 +116,15 @@ export function remove(set: number, agent: number, sets: t): void {
 	table[page_of(set, last, sets) + (last & last_of_page)] = place;
 }
 
+/** Numbers the members in the order of the agents. */
+export function sort(set: number, sets: t): void {
+	const { table, members, sizes } = sets;
+	const list = table.subarray(members[set], members[set] + sizes[set]).sort();
+	list.forEach((agent, place) => {
+		table[page_of(set, agent, sets) + (agent & last_of_page)] = place + 1;
+	});
+}
+
 export function clear(set: number, sets: t): void {
 	while (sets.sizes[set] > 0)
 		remove(set, member(set, sets.sizes[set] - 1, sets), sets);

@@ -77,9 +77,11 @@ export function empty(
 	interventions.forEach(({ alarm, condition, repeat }, intervention) => {
 		if (alarm !== undefined) {
 			const period = Number(alarm.value);
+			const multiple = 1 + Math.floor(counter.init_time / period);
+			const first = alarm_at(multiple, period, intervention);
 			// 0.3 / 0.1 is less than 3, and a run from there on would begin with an alarm.
-			const multiple = 1 + Math.floor(counter.init_time / period + 1e-9);
-			insert(alarm_at(multiple, period, intervention), stopping_times);
+			const next = alarm_at(multiple + 1, period, intervention);
+			insert(first.time > counter.init_time ? first : next, stopping_times);
 			return;
 		}
 		for (const asked of [condition, repeat])
@@ -405,6 +407,8 @@ function perturbate(
 		graph.model,
 		intervention,
 	);
+	if (Loc.value(intervention.repeat).kind === "False")
+		Effects.prepare(graph, intervention.effect);
 	const is_stopped = intervention.effect.some((effect) =>
 		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
 	);
@@ -417,14 +421,42 @@ function perturbate(
 	return is_stopped;
 }
 
-/** Applies effects that were typed while the run is paused. */
+/**
+ * A time before anything else happens, at which an alarm finds another run with the
+ * same seed just as this one is now.
+ */
+export function next_moment(graph: Rule_interpreter.t, state: t): number {
+	const { counter } = graph;
+	if (!state.is_waiting) Rule_interpreter.draw_time(graph);
+	state.is_waiting = true;
+	return Counter.time_before(
+		Math.min(
+			counter.next_time,
+			counter.next_point,
+			counter.max_time ?? Number.POSITIVE_INFINITY,
+			state.stopping_times.at(0)?.time ?? Number.POSITIVE_INFINITY,
+		),
+		counter,
+	);
+}
+
+/**
+ * Applies effects that were typed while the run is paused, just as an alarm would do
+ * at the time that the clock shows afterwards.
+ */
 export function do_modifications(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	state: t,
 	effects: readonly Interventions.modification[],
 ): boolean {
+	Counter.one_time_correction_event(
+		Nbr.F(next_moment(graph, state)),
+		graph.counter,
+	);
+	Outdated.progress(graph.outdated);
 	state.is_waiting = false;
+	Effects.prepare(graph, effects);
 	const is_stopped =
 		effects.some((effect) =>
 			Effects.apply(
@@ -436,6 +468,7 @@ export function do_modifications(
 			),
 		) || look_at_outdated(outputs, graph, state);
 	settle(graph, state);
+	state.horizon = horizon(graph.counter, state.stopping_times);
 	return is_stopped && ends(state, "Intervention");
 }
 
@@ -447,7 +480,7 @@ export function end_of_simulation(
 	graph: Rule_interpreter.t,
 	state: t,
 ): void {
-	Plot_line.fill(outputs, graph, 0);
 	Rule_interpreter.output_trace(outputs, graph);
+	Plot_line.fill(outputs, graph, 0);
 	Recordings.end(outputs, graph, state.recordings);
 }

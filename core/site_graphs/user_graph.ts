@@ -296,6 +296,7 @@ const node = JsonUtil.record_with_defaults<cc_node>(
 	},
 );
 
+/** A complex may consist of most of the mixture. */
 export const codec: JsonUtil.codec<connected_component> = JsonUtil.list(
-	JsonUtil.list(JsonUtil.option(node)),
+	JsonUtil.list(JsonUtil.delayed(JsonUtil.option(node))),
 );
