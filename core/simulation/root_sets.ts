@@ -171,10 +171,11 @@ export function remove(set: number, agent: number, sets: t): void {
 
 /** Numbers the members in the order of the agents. */
 export function sort(set: number, sets: t): void {
-	const { table, members, sizes } = sets;
-	const list = table.subarray(members[set], members[set] + sizes[set]).sort();
+	const { table, layouts, sizes } = sets;
+	const first = layouts[set * layout_length + members];
+	const list = table.subarray(first, first + sizes[set]).sort();
 	list.forEach((agent, place) => {
-		table[page_of(set, agent, sets) + (agent & last_of_page)] = place + 1;
+		table[entry_of(set, agent, sets)] = place + 1;
 	});
 }
 
