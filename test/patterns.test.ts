@@ -188,7 +188,7 @@ test.each([
 ])("%s: symmetries, short walk, full walk", (text, symmetries, short, full) => {
 	const { pattern } = patterns_over("A(x{u p}, y, z)").make(text);
 	expect(Pattern.automorphisms(pattern)).toHaveLength(symmetries);
-	expect(pattern.reconstruction_nav).toHaveLength(short);
+	expect(Pattern.navigation(pattern, false)).toHaveLength(short);
 	expect(Pattern.navigation(pattern, true)).toHaveLength(full);
 });
 
@@ -353,13 +353,12 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 	const in_u = { kind: "ToInternal", state: 0 } as const;
 	expect(Pattern_env.navigate(env, a, 1, in_u)).toBeUndefined();
 
-	const walk = Navigation.concretize(a, graph, pattern.reconstruction_nav);
+	const short = Pattern.navigation(pattern, false);
+	const walk = Navigation.concretize(a, graph, short);
 	expect(walk?.map((step) => Navigation.check_edge(graph, step))).toEqual([
 		true,
 	]);
-	expect(
-		Navigation.concretize(b, graph, pattern.reconstruction_nav),
-	).toBeUndefined();
+	expect(Navigation.concretize(b, graph, short)).toBeUndefined();
 	Edges.remove_link(a.id, 0, b.id, 0, graph);
 	expect(walk?.map((step) => Navigation.check_edge(graph, step))).toEqual([
 		false,

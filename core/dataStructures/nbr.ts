@@ -234,6 +234,8 @@ export function short_text(value: number, digits = 12): string {
 	if (!Number.isFinite(value))
 		return value < 0 ? `-${Marks.constant.infinity}` : Marks.constant.infinity;
 	if (Object.is(value, -0)) return "-0";
+	// Most numbers in plots are counts, which have ten digits at most.
+	if (digits >= 10 && (value | 0) === value) return String(value);
 	const rounded = Number(value.toPrecision(digits));
 	const size = Math.abs(rounded);
 	if (size === 0 || (size >= 1e-4 && size < 10 ** digits))

@@ -262,7 +262,7 @@ export function compile_counter_in_rule(
 						? maintained
 						: { kind: "Linked", bond: first_bond - delta },
 			};
-			link_incr(unit, agent, chain, first_bond, mixture);
+			link_incr(signatures, agent, chain, first_bond, mixture);
 			next_bond = first_bond + units;
 		}
 	for (const { agent, counters } of created)
@@ -309,44 +309,78 @@ function add_incr(
  * and the first one that stays is bound anew wherever the chain in front changes.
  */
 function link_incr(
-	unit: Signature.counter_agent_info,
+	signatures: Signature.s,
 	{ ra_type, ra_erased }: LDuvov.rule_agent,
 	{ site, units, is_exact, delta, range }: chain,
 	first_bond: number,
 	mixture: LDuvov.rule_agent[],
 ): void {
-	const [before, after] = unit.ports;
-	const lost = ra_erased ? units : Math.max(0, -delta);
+	const unit = Signature.get_counter_agent_info(signatures);
+	const counted: LDuvov.partner = { site, agent_type: ra_type };
 	const behind: LDuvov.rule_link = { kind: is_exact ? "FREE" : "ANY" };
+	const lost = ra_erased ? units : Math.max(0, -delta);
+	const inner = inner_units_at(signatures, range);
 	for (let k = 0; k < units; k++) {
 		const bond = first_bond + k;
-		const unchanged = k < lost ? erased : maintained;
-		const ra_ports: LDuvov.port[] = [];
-		ra_ports[before] = {
-			link: [
-				{
-					kind: "Bond",
-					bond,
-					annotation:
-						k === 0
-							? { site, agent_type: ra_type }
-							: { site: after, agent_type: unit.id },
-				},
+		const is_inner = k > lost && k < units - 1;
+		let made = is_inner ? inner[bond] : undefined;
+		if (made === undefined) {
+			const unchanged = k < lost ? erased : maintained;
+			made = tested_unit(
+				unit,
+				k === 0 ? [bond, counted] : [bond],
+				k === units - 1 ? behind : to_unit(unit, bond + 1),
 				range,
-			],
-			switching:
 				k === lost && delta !== 0 ? { kind: "Linked", bond } : unchanged,
-		};
-		ra_ports[after] = {
-			link: [k === units - 1 ? behind : to_unit(unit, bond + 1), range],
-			switching: unchanged,
-		};
-		mixture.push({
-			ra_type: unit.id,
-			ra_erased: k < lost,
-			ra_ports,
-			ra_ints: [{ kind: "Any_state" }, { kind: "Any_state" }],
-			ra_syntactic: undefined,
-		});
+				unchanged,
+			);
+			if (is_inner) inner[bond] = made;
+		}
+		mixture.push(made);
 	}
+}
+
+/**
+ * A rule that names the value of a counter stands for hundreds whose chains differ in
+ * their length only. They share the units in between, which are kept by the place in
+ * the text and the number of their bond.
+ */
+const inner_units = new WeakMap<Signature.s, Map<Loc.t, LDuvov.rule_agent[]>>();
+
+function inner_units_at(
+	signatures: Signature.s,
+	range: Loc.t,
+): LDuvov.rule_agent[] {
+	const by_place = inner_units.get(signatures) ?? new Map();
+	inner_units.set(signatures, by_place);
+	const units = by_place.get(range) ?? [];
+	by_place.set(range, units);
+	return units;
+}
+
+/** Bound by its bond to another unit, if not to the counted site. */
+function tested_unit(
+	{ id, ports: [before, after] }: Signature.counter_agent_info,
+	[bond, annotation = { site: after, agent_type: id }]: readonly [
+		bond: number,
+		counted?: LDuvov.partner,
+	],
+	behind: LDuvov.rule_link,
+	range: Loc.t,
+	in_front: LDuvov.switching,
+	unchanged: LDuvov.switching,
+): LDuvov.rule_agent {
+	const ra_ports: LDuvov.port[] = [];
+	ra_ports[before] = {
+		link: [{ kind: "Bond", bond, annotation }, range],
+		switching: in_front,
+	};
+	ra_ports[after] = { link: [behind, range], switching: unchanged };
+	return {
+		ra_type: id,
+		ra_erased: unchanged.kind === "Erased",
+		ra_ports,
+		ra_ints: [{ kind: "Any_state" }, { kind: "Any_state" }],
+		ra_syntactic: undefined,
+	};
 }

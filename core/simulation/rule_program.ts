@@ -38,8 +38,8 @@ export type t = {
 	readonly code: Int32Array;
 	readonly begin: number;
 	readonly first_change: number;
-	/** Its agents have the number of their place. */
-	readonly event: Instantiation.event<Agent.t>;
+	/** Made for the first trace. Its agents have the number of their place. */
+	readonly event: () => Instantiation.event<Agent.t>;
 	readonly tokens: readonly {
 		readonly token: number;
 		readonly quantity: Expr_interpreter.program;
@@ -157,6 +157,7 @@ export function compile(
 		pattern,
 		places[i],
 	]);
+	let event: Instantiation.event<Agent.t> | undefined;
 	return {
 		rule,
 		patterns: Int32Array.from(rule.connected_components),
@@ -173,10 +174,13 @@ export function compile(
 			...[...readers].flatMap((reader) => [outdate, reader]),
 			done,
 		]),
-		event: Instantiation.concretize_event(
-			(agent) => in_place(agent).place,
-			rule.instantiations,
-		),
+		event: () => {
+			event ??= Instantiation.concretize_event(
+				(agent) => in_place(agent).place,
+				rule.instantiations,
+			);
+			return event;
+		},
 		tokens: rule.delta_tokens.map(([quantity, token]) => ({
 			token,
 			quantity: Expr_interpreter.compile(quantity),
@@ -421,7 +425,7 @@ export function concrete_event(
 	return Instantiation.subst_map_agent_in_event(({ id: place, type }) => {
 		agents[place] ??= { id: images[place], type };
 		return agents[place];
-	}, event);
+	}, event());
 }
 
 /** The same with all their code side by side, which is read faster. */

@@ -118,7 +118,7 @@ export function get_counter_sig(
 	);
 }
 
-/** The value of a counter whose chain has one agent. */
+/** The value of a counter whose chain has one agent; 0 where no minimum is known. */
 export const get_minimum = (
 	vocabulary: vocabulary,
 	agent: number,

@@ -4,7 +4,6 @@
  * every pattern in which the site has a part.
  */
 import * as Failure from "../dataStructures/failure.ts";
-import * as List_util from "../dataStructures/list_util.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
@@ -48,12 +47,10 @@ export function compile(env: Pattern_env.t): t {
 		const places = new Map<number, number>();
 		const root = Pattern.find_root(content);
 		if (root !== undefined) places.set(root.id, 0);
-		for (const { port, arrow } of content.reconstruction_nav)
-			if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh") {
-				const before = places.get(Navigation.id_of(port.source)) ?? 0;
-				places.set(arrow.port.source.agent.id, places.size);
-				bonds.push(before, port.site);
-			}
+		Pattern.span(content, (node, site, partner) => {
+			bonds.push(places.get(node) ?? 0, site);
+			places.set(partner, places.size);
+		});
 		first_bond[id + 1] = bonds.length;
 		return places;
 	});
@@ -86,9 +83,10 @@ function compile_questions(env: Pattern_env.t): tables {
 	const code = [0];
 	let most_agents = 2;
 	const write = (pattern: Pattern.id, agents: readonly met[]): number => {
-		const { goals, met } = goals_from(env, pattern, agents);
-		most_agents = Math.max(most_agents, met);
-		return Questions.write_program(code, goals, agents.length);
+		const asked = Questions.nothing_asked(agents.length);
+		const goals = goals_from(env, pattern, agents, asked);
+		most_agents = Math.max(most_agents, asked.agents.length);
+		return Questions.write_program(code, goals, asked);
 	};
 	const when_free = new Int32Array(sites);
 	const when_in_state: number[][] = Array.from(when_free, () => []);
@@ -148,54 +146,52 @@ type numbered = met & { readonly agent: number };
 function goals_from(
 	env: Pattern_env.t,
 	first: Pattern.id,
-	agents: readonly met[],
-): { readonly goals: readonly Questions.goal[]; readonly met: number } {
+	first_agents: readonly met[],
+	asked: Questions.asked,
+): readonly Questions.goal[] {
 	const goals: Questions.goal[] = [];
-	const asked: Questions.asked = {
-		questions: new Map(),
-		agents: agents.length,
-	};
 	const pending = [
 		{
 			pattern: first,
 			questions: [] as readonly Questions.question[],
-			agents: agents.map((met, agent): numbered => ({ ...met, agent })),
+			agents: first_agents.map((met, agent): numbered => ({ ...met, agent })),
+			/** The nodes of the pattern by those that the agents are known under. */
+			nodes: undefined as readonly number[] | undefined,
 		},
 	];
 	const seen = new Set<string>();
-	for (const { pattern, questions, agents } of pending) {
+	for (const { pattern, questions, agents: found, nodes } of pending) {
 		const { roots, sons } = Pattern_env.get(env, pattern);
+		const node_of = ({ node }: numbered): number => nodes?.[node] ?? node;
 		if (roots !== undefined) {
-			const places = agents.filter(({ node }) => roots.nodes.includes(node));
+			const places = found.filter((met) => roots.nodes.includes(node_of(met)));
 			goals.push({
 				questions,
 				roots: places.map(({ agent }) => [pattern, agent] as const),
 			});
 		}
+		if (sons.length === 0) continue;
+		const agents = found.map((met) => ({ ...met, node: node_of(met) }));
 		for (const { nav, dst, inj } of sons) {
-			const nodes = new Map(
-				Renaming.to_list(inj).map(([node, known]) => [known, node]),
-			);
+			const nodes: number[] = [];
+			for (const [node, known] of Renaming.to_list(inj)) nodes[known] = node;
 			// Where one agent lies settles where all others do.
-			const way = `${dst} ${nodes.get(agents[0].node)}`;
+			const way = `${dst} ${nodes[agents[0].node]}`;
 			if (seen.has(way)) continue;
 			seen.add(way);
 			const { content } = Pattern_env.get(env, dst);
 			const link_of = (known: number, site: number): Pattern.link =>
-				content.nodes.get(nodes.get(known) ?? 0)?.[site].link ??
-				Pattern.unspecified;
+				content.nodes.get(nodes[known])?.[site].link ?? Pattern.unspecified;
 			const more = ask(asked, nav, agents, link_of);
 			pending.push({
 				pattern: dst,
 				questions: [...questions, ...more.questions],
-				agents: more.agents.map((agent) => ({
-					...agent,
-					node: nodes.get(agent.node) ?? 0,
-				})),
+				agents: more.agents,
+				nodes,
 			});
 		}
 	}
-	return { goals, met: asked.agents };
+	return goals;
 }
 
 /** The questions that a walk asks, and the agents that are known after it. */
@@ -206,15 +202,19 @@ function ask(
 	link_of: (node: number, site: number) => Pattern.link,
 ): {
 	readonly questions: readonly Questions.question[];
-	readonly agents: readonly numbered[];
+	readonly agents: numbered[];
 } {
 	const questions: Questions.question[] = [];
 	const agents = new Map<number, numbered>();
-	/** By agent type and the site by which the agents were reached. */
-	const groups = new Map<string, numbered[]>();
+	/** Agents of one type that were reached by the same site. */
+	const groups: numbered[][] = [];
 	const add = (agent: numbered): void => {
 		agents.set(agent.node, agent);
-		List_util.add_to_group(groups, `${agent.type} ${agent.site}`, agent);
+		const group = groups.find(
+			([{ type, site }]) => type === agent.type && site === agent.site,
+		);
+		if (group === undefined) groups.push([agent]);
+		else group.push(agent);
 	};
 	known.forEach(add);
 	const agent_at = ({ source }: Navigation.port): number =>
@@ -245,7 +245,7 @@ function ask(
 			questions.push(who);
 			// One that was reached by the same site, or is free there, shows something
 			// else at this site, and the questions for that tell the two apart.
-			for (const group of groups.values())
+			for (const group of groups)
 				if (group[0].type === type && group[0].site !== by)
 					for (const other of group)
 						if (link_of(other.node, by).kind !== "Free")

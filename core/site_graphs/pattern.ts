@@ -34,8 +34,6 @@ export type cc = {
 	readonly nodes: ReadonlyMap<number, readonly site[]>;
 	/** The agent type of every node. */
 	readonly types: ReadonlyMap<number, number>;
-	/** A walk that reaches every node from the root. */
-	readonly reconstruction_nav: Navigation.t;
 };
 
 export type by_type = ReadonlyMap<number, readonly number[]>;
@@ -67,8 +65,7 @@ export function create(
 	const types = new Map<number, number>();
 	for (const [type, of_type] of in_order)
 		for (const node of of_type) types.set(node, type);
-	const content = { nodes_by_type: new Map(in_order), nodes, types };
-	return { ...content, reconstruction_nav: navigation(content, false) };
+	return { nodes_by_type: new Map(in_order), nodes, types };
 }
 
 export const already_specified = (
@@ -102,20 +99,35 @@ function of_node<T>(table: ReadonlyMap<number, T>, node: number): T {
 }
 
 /** Where every walk over the pattern begins; nothing for the empty pattern. */
-export function find_root({
-	nodes_by_type,
-}: Pick<cc, "nodes_by_type">): Agent.t | undefined {
+export function find_root({ nodes_by_type }: cc): Agent.t | undefined {
 	for (const [type, [id]] of nodes_by_type) return { id, type };
 	return undefined;
+}
+
+/** Each bond that leads to a further node, depth first from the root. */
+export function span(
+	cc: cc,
+	reach: (node: number, site: number, partner: number) => void,
+): void {
+	const stack = [find_root(cc)?.id];
+	const met = new Set(stack);
+	for (;;) {
+		const node = stack.pop();
+		if (node === undefined) return;
+		(cc.nodes.get(node) ?? []).forEach(({ link }, site) => {
+			if (link.kind !== "Bound" || met.has(link.node)) return;
+			met.add(link.node);
+			stack.push(link.node);
+			reach(node, site, link.node);
+		});
+	}
 }
 
 /** A node to which no bond leads from the root; nothing where all hang together. */
 export function unreachable(cc: cc): Agent.t | undefined {
 	const left = new Map(cc.types);
 	left.delete(find_root(cc)?.id ?? 0);
-	for (const { arrow } of cc.reconstruction_nav)
-		if (arrow.kind === "ToNode" && arrow.port.source.kind === "Fresh")
-			left.delete(arrow.port.source.agent.id);
+	span(cc, (_node, _site, partner) => left.delete(partner));
 	for (const [id, type] of left) return { id, type };
 	return undefined;
 }
@@ -351,12 +363,9 @@ export function embeddings(a: cc, b: cc): readonly Renaming.t[] {
  * thing said about the root and then only the bonds that lead to new nodes; the
  * full one checks everything once.
  */
-export function navigation(
-	content: Omit<cc, "reconstruction_nav">,
-	full: boolean,
-): Navigation.t {
+export function navigation(cc: cc, full: boolean): Navigation.t {
 	const steps: Navigation.step[] = [];
-	const root = find_root(content);
+	const root = find_root(cc);
 	if (root === undefined) return steps;
 	const stack = [root.id];
 	const met = new Set(stack);
@@ -364,7 +373,7 @@ export function navigation(
 	for (;;) {
 		const node = stack.pop();
 		if (node === undefined) return steps;
-		sites_of(content, node).forEach(({ link, state }, site) => {
+		sites_of(cc, node).forEach(({ link, state }, site) => {
 			const step = (arrow: Navigation.arrow): void => {
 				const source =
 					steps.length === 0
@@ -380,7 +389,7 @@ export function navigation(
 			if (!met.has(id)) {
 				met.add(id);
 				stack.push(id);
-				const source = Navigation.fresh({ id, type: find_ty(content, id) });
+				const source = Navigation.fresh({ id, type: find_ty(cc, id) });
 				step({ kind: "ToNode", port: { source, site: partner_site } });
 			} else if (wanted() && (id !== node || site < partner_site)) {
 				const source = Navigation.existing(id);

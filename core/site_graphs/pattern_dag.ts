@@ -29,9 +29,14 @@ type fact = { readonly end: end; readonly shows: "nothing" | number | end };
 
 /** All that a pattern says, and the patterns that say one of these things each. */
 type said = {
+	/**
+	 * Those that may lead to the pattern. The chains behind counters have none: they
+	 * change only together with the bond that holds them.
+	 */
 	readonly facts: readonly fact[];
 	/** By fact. */
 	readonly elementaries: readonly Pattern.id[];
+	/** For everything that is said, in the chains as well. */
 	readonly distinct: ReadonlySet<Pattern.id>;
 };
 
@@ -105,7 +110,32 @@ function* possible_facts(contact_map: Contact_map.t): Generator<fact> {
 function said_by(building: building, { id, content }: entry): said {
 	const known = building.said[id];
 	if (known !== undefined) return known;
+	const { signatures } = building.pre_env;
+	const is_unit = (type: number) =>
+		Signature.is_counter_agent(signatures, type);
+	const is_only_chain = [...content.nodes_by_type.keys()].every(is_unit);
 	const facts: fact[] = [];
+	const elementaries: Pattern.id[] = [];
+	const distinct = new Set<Pattern.id>();
+	/** What all units of a chain say alike, by site. */
+	const free_units = new Set<number>();
+	const bound_units = new Set<number>();
+	const add = (fact: fact): void => {
+		const { end, shows } = fact;
+		if (!is_only_chain && is_unit(end.type)) {
+			const is_bound = typeof shows === "object";
+			if (!is_bound || is_unit(shows.type)) {
+				const noted = is_bound ? bound_units : free_units;
+				if (!noted.has(end.site)) distinct.add(elementary(building, fact));
+				noted.add(end.site);
+				return;
+			}
+		}
+		const id = elementary(building, fact);
+		facts.push(fact);
+		elementaries.push(id);
+		distinct.add(id);
+	};
 	const collect = (
 		node: number,
 		type: number,
@@ -113,21 +143,16 @@ function said_by(building: building, { id, content }: entry): said {
 	) => {
 		sites.forEach(({ link, state }, site) => {
 			const end = { node, type, site };
-			if (state !== undefined) facts.push({ end, shows: state });
-			if (link.kind === "Free") facts.push({ end, shows: "nothing" });
+			if (state !== undefined) add({ end, shows: state });
+			if (link.kind === "Free") add({ end, shows: "nothing" });
 			if (link.kind === "Bound" && Pattern.is_first_end(node, site, link)) {
 				const partner = Pattern.find_ty(content, link.node);
-				facts.push({ end, shows: { ...link, type: partner } });
+				add({ end, shows: { ...link, type: partner } });
 			}
 		});
 	};
 	Pattern.fold_by_type(collect, content, undefined);
-	const elementaries = facts.map((fact) => elementary(building, fact));
-	building.said[id] = {
-		facts,
-		elementaries,
-		distinct: new Set(elementaries),
-	};
+	building.said[id] = { facts, elementaries, distinct };
 	return building.said[id];
 }
 
@@ -239,19 +264,11 @@ function smaller(building: building, pattern: entry): readonly entry[] {
 /**
  * Makes a pattern reachable from each thing that it says: through the largest
  * patterns within it, and directly where there are none.
- *
- * The chains behind counters are the exception. They change only together with the
- * bond that holds them, so nothing is looked for from within a chain.
  */
 function place(building: building, pattern: entry): void {
-	const { patterns, signatures } = building.pre_env;
+	const { patterns } = building.pre_env;
 	const { facts, elementaries } = said_by(building, pattern);
-	const in_chain = ({ end, shows }: fact): boolean =>
-		Signature.is_counter_agent(signatures, end.type) &&
-		(typeof shows !== "object" ||
-			Signature.is_counter_agent(signatures, shows.type));
-	const outside = facts.filter((fact) => !in_chain(fact));
-	const open = new Set(outside.length === 0 ? facts : outside);
+	const open = new Set(facts);
 	for (const part of smaller(building, pattern)) {
 		if (open.size === 0) return;
 		reach(building, part, pattern, open);
@@ -404,7 +421,7 @@ function environment(pre_env: Pattern_pre_env.t): {
 		if (weight === 0 && root !== undefined)
 			single_agents[root.type] = [id, deps];
 		if (weight !== 1) continue;
-		const [step] = content.reconstruction_nav;
+		const [step] = Pattern.navigation(content, false);
 		const { port, arrow } = step;
 		Failure.assert(
 			port.source.kind === "Fresh",

@@ -144,9 +144,14 @@ export type question = {
 /** The questions of one program. What is asked twice is one question. */
 export type asked = {
 	readonly questions: Map<string, question>;
-	/** How many agents they meet. */
-	agents: number;
+	/** By agent: the question that meets it; the first agents are there without one. */
+	readonly agents: (question | undefined)[];
 };
+
+export const nothing_asked = (first_agents: number): asked => ({
+	questions: new Map(),
+	agents: new Array(first_agents).fill(undefined),
+});
 
 function ask(
 	asked: asked,
@@ -156,9 +161,11 @@ function ask(
 	const text = code.join(" ");
 	const known = asked.questions.get(text);
 	if (known !== undefined) return known;
-	const meets = code[0] === leads_to ? asked.agents++ : -1;
-	const question = { code: meets < 0 ? code : [...code, meets], about, meets };
+	const leads_on = code[0] === leads_to;
+	const meets = leads_on ? asked.agents.length : -1;
+	const question = { code: leads_on ? [...code, meets] : code, about, meets };
 	asked.questions.set(text, question);
+	if (leads_on) asked.agents.push(question);
 	return question;
 }
 
@@ -209,71 +216,109 @@ export type goal = {
 	readonly roots: roots;
 };
 
-type search = goal & {
-	/** What can be asked now. */
-	readonly open: Set<question>;
-	/** By agent: what can be asked once it is met, if nothing else is missing. */
-	readonly waiting: Map<number, question[]>;
-	readonly met: Set<number>;
-};
-
-const begin = (goal: goal, first_agents: number): search => {
-	const search: search = {
-		...goal,
-		open: new Set(),
-		waiting: new Map(),
-		met: new Set(),
-	};
-	for (const question of goal.questions)
-		for (const agent of question.about)
-			List_util.add_to_group(search.waiting, agent, question);
-	for (let agent = 0; agent < first_agents; agent++) meet(search, agent);
-	return search;
-};
-
-function meet({ open, waiting, met }: search, agent: number): void {
-	met.add(agent);
-	for (const question of waiting.get(agent) ?? [])
-		if (question.about.every((other) => met.has(other))) open.add(question);
-}
-
 /** What follows after a yes. */
 type tree = { readonly question?: question; roots: roots; next: tree[] };
+
+/**
+ * One goal on its way. Its questions are named by their place in its list. There may
+ * be thousands of goals with a thousand questions, so all of this is plain numbers.
+ */
+type search = goal & {
+	/** How far it has come. */
+	place: tree;
+	/** What can be asked now. */
+	readonly open: number[];
+	/** By question: how many agents have to be met before it can be asked. */
+	readonly missing: number[];
+	/**
+	 * By question that meets an agent: a list of those that wait for it. Its links have
+	 * the number of the waiting question, doubled, and 1 more for its second agent.
+	 */
+	readonly waiting: number[];
+	readonly links: number[];
+};
+
+const no_link = -1;
+
+function begin(goal: goal, { agents }: asked, place: tree): search {
+	const { questions } = goal;
+	const missing: number[] = new Array(questions.length).fill(0);
+	const waiting: number[] = new Array(questions.length).fill(no_link);
+	const links: number[] = [];
+	const met_by = new Map<number, number>();
+	questions.forEach(({ meets }, i) => {
+		if (meets >= 0) met_by.set(meets, i);
+	});
+	questions.forEach(({ about }, i) => {
+		about.forEach((agent, j) => {
+			const before = agents[agent] && met_by.get(agent);
+			if (before === undefined || agent === about[j - 1]) return;
+			missing[i]++;
+			links[2 * i + j] = waiting[before];
+			waiting[before] = 2 * i + j;
+		});
+	});
+	const open: number[] = [];
+	missing.forEach((agents, i) => {
+		if (agents === 0) open.push(i);
+	});
+	return { ...goal, place, open, missing, waiting, links };
+}
+
+/** Asks what can be asked now, and opens what had to wait for it. */
+function ask_now(search: search, question: question): void {
+	const { questions, open, missing, waiting, links } = search;
+	const at = open.findIndex((i) => questions[i] === question);
+	let link = waiting[open[at]];
+	open.splice(at, 1);
+	for (; link !== no_link; link = links[link])
+		if (--missing[link >> 1] === 0) open.push(link >> 1);
+}
 
 /**
  * Arranges the questions so that each is asked for as many goals at once as
  * possible. Equal questions have to be one object.
  */
-function arrange(goals: readonly goal[], first_agents: number): tree {
+function arrange(goals: readonly goal[], asked: asked): tree {
 	const root: tree = { roots: [], next: [] };
-	const pending = [
-		{ tree: root, searches: goals.map((goal) => begin(goal, first_agents)) },
-	];
-	for (const { tree, searches } of pending) {
-		const reached = searches.filter(({ open }) => open.size === 0);
-		tree.roots = reached.flatMap(({ roots }) => roots);
-		const asking = new Map<question, Set<search>>();
+	const pending = [goals.map((goal) => begin(goal, asked, root))];
+	for (const searches of pending) {
+		if (searches.length === 0) continue;
+		const [{ place }] = searches;
+		const reached = searches.filter(({ open }) => open.length === 0);
+		place.roots = reached.flatMap(({ roots }) => roots);
+		/** `left` are those that have not gone on with another question. */
+		const asking = new Map<question, { searches: search[]; left: number }>();
 		for (const search of searches)
-			for (const question of search.open) {
+			for (const i of search.open) {
+				const question = search.questions[i];
 				const others = asking.get(question);
-				if (others === undefined) asking.set(question, new Set([search]));
-				else others.add(search);
+				if (others !== undefined) others.left = others.searches.push(search);
+				else asking.set(question, { searches: [search], left: 1 });
 			}
 		for (;;) {
-			let most: readonly [question, Set<search>] | undefined;
-			for (const entry of asking)
-				if (entry[1].size > (most?.[1].size ?? 0)) most = entry;
-			if (most === undefined) break;
-			const [question, chosen] = most;
-			asking.delete(question);
-			for (const search of chosen) {
-				for (const other of search.open) asking.get(other)?.delete(search);
-				search.open.delete(question);
-				if (question.meets >= 0) meet(search, question.meets);
-			}
+			let question: question | undefined;
+			let most = 0;
+			for (const [other, { left }] of asking)
+				if (left > most) {
+					question = other;
+					most = left;
+				}
+			if (question === undefined) break;
 			const next: tree = { question, roots: [], next: [] };
-			tree.next.push(next);
-			pending.push({ tree: next, searches: [...chosen] });
+			place.next.push(next);
+			const chosen = (asking.get(question)?.searches ?? []).filter(
+				(search) => search.place === place,
+			);
+			for (const search of chosen) {
+				search.place = next;
+				for (const i of search.open) {
+					const others = asking.get(search.questions[i]);
+					if (others !== undefined) others.left--;
+				}
+				ask_now(search, question);
+			}
+			pending.push(chosen);
 		}
 	}
 	return root;
@@ -283,7 +328,7 @@ function arrange(goals: readonly goal[], first_agents: number): tree {
 export function write_program(
 	code: number[],
 	goals: readonly goal[],
-	first_agents: number,
+	asked: asked,
 ): number {
 	const start = code.length;
 	const path: {
@@ -297,7 +342,7 @@ export function write_program(
 		for (const [pattern, agent] of tree.roots)
 			code.push(found_root, pattern, agent);
 	};
-	enter(arrange(goals, first_agents));
+	enter(arrange(goals, asked));
 	for (;;) {
 		const last = path[path.length - 1];
 		if (last.done < last.tree.next.length) {

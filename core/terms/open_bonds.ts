@@ -68,7 +68,7 @@ function without_idle_sites(
 	contact_map: Contact_map.t,
 	agent: LDuvov.rule_agent,
 ): LDuvov.rule_agent {
-	const copy = LDuvov.copy_rule_agent(agent);
+	let changed: LDuvov.rule_agent | undefined;
 	agent.ra_ports.forEach(({ link: [link, range], switching }, site) => {
 		const is_idle =
 			link.kind === "FREE"
@@ -76,15 +76,17 @@ function without_idle_sites(
 				: (link.kind === "ANY" || link.kind === "ANY_FREE") &&
 					switching.kind === "Freed";
 		if (
-			is_idle &&
-			ports_from_contact_map(contact_map, agent.ra_type, site).length === 0
+			!is_idle ||
+			ports_from_contact_map(contact_map, agent.ra_type, site).length > 0
 		)
-			copy.ra_ports[site] = {
-				link: [{ kind: "ANY" }, range],
-				switching: switching.kind === "Freed" ? maintained : switching,
-			};
+			return;
+		changed ??= LDuvov.copy_rule_agent(agent);
+		changed.ra_ports[site] = {
+			link: [{ kind: "ANY" }, range],
+			switching: switching.kind === "Freed" ? maintained : switching,
+		};
 	});
-	return copy;
+	return changed ?? agent;
 }
 
 const maintained: LDuvov.switching = { kind: "Maintained" };
