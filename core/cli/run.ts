@@ -47,7 +47,8 @@ export async function run(
 	compilation: Cli_init.compilation_result,
 	settings: settings,
 ): Promise<void> {
-	const { env, written, conf, counter, init_l, sim_package } = compilation;
+	const { model, written, conf, counter, initial_state, sim_package } =
+		compilation;
 	const { seed, plot_file, trace_file, activities_file } = settings;
 	const outputs = Outputs.initialize(
 		files,
@@ -61,7 +62,7 @@ export async function run(
 			initial_event: counter.init_event || undefined,
 		},
 		written,
-		init_l,
+		initial_state,
 	);
 	const sink = Outputs.sink(outputs);
 	let interruptions = 0;
@@ -77,7 +78,7 @@ export async function run(
 				},
 				outputs: sink,
 			},
-			{ model: env, initial_state: init_l },
+			{ model, initial_state },
 			counter,
 			Random_state.make(seed),
 			{

@@ -240,9 +240,7 @@ export async function compile(
 	const context: Compiled_rules.context = {
 		contact_map,
 		pre_env: Pattern_pre_env.empty(signatures, counters_info),
-		warn: Scope.once((range, message) =>
-			outputs({ kind: "Warning", range, message }),
-		),
+		warn: Scope.once(Scope.reported(outputs)),
 		report: compile_mode_on ? log : undefined,
 	};
 

@@ -10,7 +10,6 @@ import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import * as Transformations from "../simulation/transformations.ts";
 import type * as Agent from "../site_graphs/agent.ts";
-import type * as Contact_map from "../site_graphs/contact_map.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
@@ -27,7 +26,7 @@ import * as Bonds from "./bonds.ts";
 import * as Compiled_effects from "./compiled_effects.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import * as LDuvov_compiler from "./lDuvov_compiler.ts";
-import type * as Scope from "./scope.ts";
+import * as Scope from "./scope.ts";
 
 export type settings = {
 	readonly outputs: Data.outputs;
@@ -47,12 +46,11 @@ export function do_interactive_directives(
 } {
 	const { model } = graph;
 	const context = typing(settings, model);
-	const contact_map = model.contact_map.map((sites) => [...sites]);
-	const scope = scope_of(settings, model, contact_map);
+	const scope = Scope.of_model(context.warn, settings.syntax_version, model);
 	const translated = effects.map((effect) =>
 		LDuvov_compiler.modif_expr_of_ast(scope, effect),
 	);
-	Bonds.refuse_new_links(model.contact_map, contact_map);
+	Bonds.refuse_new_links(model.contact_map, scope.contact_map);
 	const compiled = Compiled_effects.effects_of_modifs(
 		context,
 		Compiled_effects.find_labelled(model.ast_rules, (label) =>
@@ -86,7 +84,7 @@ export function get_pause_criteria(
 	const compiled = Compiled_rules.compile_bool(
 		context,
 		LDuvov_compiler.bool_expr_of_ast(
-			scope_of(settings, model, undefined),
+			Scope.of_model(context.warn, settings.syntax_version, model),
 			condition,
 		),
 	);
@@ -106,32 +104,13 @@ export function get_pause_criteria(
 
 // Against the running model
 
-const warn =
-	({ outputs }: settings): Scope.warning =>
-	(range, message) =>
-		outputs({ kind: "Warning", range, message });
-
 const typing = (
 	settings: settings,
 	model: Model.t,
 ): Compiled_rules.context => ({
 	pre_env: Pattern_pre_env.of_env(model.domain),
 	contact_map: model.contact_map,
-	warn: warn(settings),
-});
-
-const scope_of = (
-	settings: settings,
-	model: Model.t,
-	contact_map: Contact_map.t | undefined,
-): Scope.t => ({
-	warn: warn(settings),
-	syntax_version: settings.syntax_version,
-	signatures: model.domain.signatures,
-	counters_info: model.domain.counters_info,
-	contact_map,
-	tokens: model.tokens.finder,
-	variables: model.algs.finder,
+	warn: Scope.reported(settings.outputs),
 });
 
 function counted_by(
