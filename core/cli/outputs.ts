@@ -142,14 +142,12 @@ function initial_inputs(
 	return channel;
 }
 
-/** Whether rules are shown with the hidden agents that stand for counters. */
-const no_counters = (): boolean => Parameter.changeable.debug_modeOn;
-
 /** The interventions and the rules of the model text, as the changes number them. */
 function activities_head(model: Model.t): string {
+	const { debug_modeOn } = Parameter.changeable;
 	const names = [Model.interventions_label];
 	for (let rule = 1; rule <= model.ast_rules.length; rule++)
-		names.push(Model.print_ast_rule(model, rule, no_counters()));
+		names.push(Model.print_ast_rule(model, rule, debug_modeOn));
 	return `{"rules":${Json.to_string(names)},"changes":[`;
 }
 
@@ -329,8 +327,7 @@ export function input_modifications(
 ): void {
 	const effects = modifications.map(
 		(one) =>
-			Dezad_uzizovo.modification(no_counters(), model, one) +
-			Marks.end_of_effect,
+			Dezad_uzizovo.modification(false, model, one) + Marks.end_of_effect,
 	);
 	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
 }
