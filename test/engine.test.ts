@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import * as Eval from "../core/grammar/eval.ts";
+import * as Compiled_rules from "../core/grammar/compiled_rules.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
@@ -326,7 +326,7 @@ test("patterns that come up later are counted from then on", async () => {
 		const { scope, model } = compile(`%agent: A(x, s{u p})\n%var: 'n' ${text}`);
 		const { contact_map } = graph.model;
 		const context = { ...scope, contact_map, pre_env, warn: () => {} };
-		const [expr] = Eval.compile_alg(context, model.variables[0][1]);
+		const [expr] = Compiled_rules.compile_alg(context, model.variables[0][1]);
 		const { env } = Pattern_dag.finalize(pre_env, "Max_sharing", contact_map);
 		for (const pattern of Primitives.extract_connected_components([
 			expr,

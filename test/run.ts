@@ -6,6 +6,7 @@ import * as Eval from "../core/grammar/eval.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import type * as Data from "../core/simulation/data.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Start from "../core/simulation/start.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
 import type * as Trace from "../core/simulation/trace.ts";
 import * as Trace_file from "../core/simulation/trace_file.ts";
@@ -52,12 +53,11 @@ export async function begin(
 		nb_rules: compiled.model.rules.length,
 	});
 	const reported: Data.t[] = [];
-	const { graph, state } = await Eval.build_initial_state(
-		{
-			pause: async () => {},
-			outputs: (output) => reported.push(output),
-		},
-		compiled,
+	const { graph, state } = await Start.build_initial_state(
+		async () => {},
+		(output) => reported.push(output),
+		compiled.model,
+		compiled.initial_state,
 		counter,
 		Random_state.make(seed),
 		{ with_trace, with_delta_activities },

@@ -12,7 +12,7 @@ import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Outputs from "./outputs.ts";
 
-export type answer =
+type answer =
 	| { readonly kind: "End" }
 	/** The run pauses again once the condition holds. */
 	| {

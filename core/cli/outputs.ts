@@ -26,7 +26,7 @@ import * as Duvov_files from "./duvov_files.ts";
 import * as Pp_svg from "./pp_svg.ts";
 
 /** The ending of the file says how the plot is written. */
-export type plot_settings = {
+type plot_settings = {
 	readonly file: string;
 	/** The observables as the model text has them. */
 	readonly legend: readonly string[];
@@ -57,10 +57,9 @@ export type t = {
 	readonly trace: list | undefined;
 	readonly activities: list | undefined;
 	readonly inputs: Host.channel | undefined;
-	/** Files that interventions print to, by name. */
-	readonly print_desc: Map<string, Host.channel>;
-	/** Files of species that are being followed. */
-	readonly species_desc: Map<string, Host.channel>;
+	/** By name: the files that interventions print to, and those of species. */
+	readonly prints: Map<string, Host.channel>;
+	readonly species: Map<string, Host.channel>;
 	/** The names of snapshots and flux maps: each has a file of its own. */
 	readonly taken: Set<string>;
 };
@@ -105,30 +104,27 @@ export function initialize(
 		inputs:
 			settings.inputs_file === undefined
 				? undefined
-				: Duvov_files.apart(
+				: open_inputs(
 						files,
-						initial_inputs(
-							files,
-							settings.inputs_file,
-							Initial_inputs.print_initial_inputs(
-								uuid,
-								conf,
-								model,
-								settings.plot.legend,
-								initial_state,
-							),
+						settings.inputs_file,
+						Initial_inputs.print_initial_inputs(
+							uuid,
+							conf,
+							model,
+							settings.plot.legend,
+							initial_state,
 						),
 					),
-		print_desc: new Map(),
-		species_desc: new Map(),
+		prints: new Map(),
+		species: new Map(),
 		taken: new Set(),
 	};
 }
 
-function initial_inputs(
+function open_inputs(
 	files: Duvov_files.t,
 	name: string,
-	text: string,
+	beginning: string,
 ): Host.channel {
 	const { model_extension } = Duvov_files;
 	const channel = Duvov_files.open_out_fresh(
@@ -138,8 +134,8 @@ function initial_inputs(
 		"",
 		model_extension,
 	);
-	channel.write(text);
-	return channel;
+	channel.write(beginning);
+	return Duvov_files.apart(files, channel);
 }
 
 /** The interventions and the rules of the model text, as the changes number them. */
@@ -167,26 +163,25 @@ export const sink =
 				return;
 			case "DeltaActivities":
 				if (outputs.activities !== undefined)
-					add_json(
+					add(
 						outputs.activities,
-						output.changes.map(({ syntactic_rule, before, after }) => [
-							syntactic_rule,
-							...[before, after].map((x) => Nbr.codec.to_json(Nbr.F(x))),
-						]),
+						Json.to_string(
+							output.changes.map(({ syntactic_rule, before, after }) => [
+								syntactic_rule,
+								...[before, after].map((x) => Nbr.codec.to_json(Nbr.F(x))),
+							]),
+						),
 					);
 				return;
 			case "Print": {
 				const line = output.file_line_text + Pp.line_break;
 				if (output.file_line_name === undefined) host.print(line);
-				else
-					get_desc(outputs, output.file_line_name, outputs.print_desc).write(
-						line,
-					);
+				else named(outputs, output.file_line_name, outputs.prints).write(line);
 				return;
 			}
 			case "Species": {
 				const { file, time, species } = output;
-				get_desc(outputs, file, outputs.species_desc).write(
+				named(outputs, file, outputs.species).write(
 					`${Nbr.short_text(time)}\t${User_graph.print_cc(species)}${Pp.line_break}`,
 				);
 				return;
@@ -194,7 +189,7 @@ export const sink =
 			case "Snapshot":
 				write_document(
 					outputs,
-					output.file || "snap",
+					output.file,
 					String(output.snapshot.snapshot_event),
 					snapshot_forms,
 					output.snapshot,
@@ -226,13 +221,10 @@ function add(list: list, text: string): void {
 	write(text);
 }
 
-const add_json = (list: list, json: Json.t): void =>
-	add(list, Json.to_string(json));
-
 const nowhere: Host.channel = { write: () => {}, close: () => {} };
 
 /** The file with this name, which is opened when it is first needed. */
-export function get_desc(
+function named(
 	{ files }: t,
 	name: string,
 	table: Map<string, Host.channel>,
@@ -378,6 +370,6 @@ export function close(
 			note(counter, end_by_user, Marks.effect.stop + Marks.end_of_effect),
 		);
 	inputs?.close();
-	for (const table of [outputs.print_desc, outputs.species_desc])
+	for (const table of [outputs.prints, outputs.species])
 		for (const channel of table.values()) channel.close();
 }

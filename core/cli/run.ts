@@ -4,11 +4,11 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as Eval from "../grammar/eval.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
 import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import * as Start from "../simulation/start.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -66,19 +66,18 @@ export async function run(
 	);
 	const sink = Outputs.sink(outputs);
 	let interruptions = 0;
-	let started: Eval.started | undefined;
+	let started: Start.t | undefined;
 	let seconds = 0;
 	let end_by_user: number | undefined;
 	try {
-		started = await Eval.build_initial_state(
-			{
-				pause: async () => {
-					if ((await terminal.pause()) && ++interruptions === 2)
-						throw new Failure.Exit(130);
-				},
-				outputs: sink,
+		started = await Start.build_initial_state(
+			async () => {
+				if ((await terminal.pause()) && ++interruptions === 2)
+					throw new Failure.Exit(130);
 			},
-			{ model, initial_state },
+			sink,
+			model,
+			initial_state,
 			counter,
 			Random_state.make(seed),
 			{
@@ -127,7 +126,7 @@ async function go_on(
 	outputs: Outputs.t,
 	conf: Configuration.t,
 	{ interactive, sharing }: settings,
-	{ graph, state }: Eval.started,
+	{ graph, state }: Start.t,
 	is_paused: boolean,
 ): Promise<number> {
 	const { counter } = graph;

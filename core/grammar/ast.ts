@@ -1,6 +1,7 @@
 /** A model as it was written. Nearly every leaf knows its place in the text. */
 import type * as Loc from "../dataStructures/loc.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
+import type * as Configuration from "../simulation/configuration.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
@@ -53,17 +54,20 @@ export type site<counter> =
 
 export type agent_mod = "NoMod" | "Erase" | "Create";
 
+type present<counter> = {
+	readonly kind: "Present";
+	readonly name: Loc.annoted<string>;
+	readonly sites: readonly site<counter>[];
+	readonly mod: agent_mod;
+};
+
 export type parametric_agent<counter> =
-	| {
-			readonly kind: "Present";
-			readonly name: Loc.annoted<string>;
-			readonly sites: readonly site<counter>[];
-			readonly mod: agent_mod;
-	  }
+	| present<counter>
 	/** Nobody stands here; an agent may on the other side of the rule. */
 	| { readonly kind: "Absent"; readonly range: Loc.t };
 
 export type agent = parametric_agent<counter>;
+export type present_agent = present<counter>;
 export type agent_sig = parametric_agent<counter_sig>;
 
 /** Groups only matter where the mixture is printed. */
@@ -111,7 +115,7 @@ export type labelled_rule = {
 	readonly rule: Loc.annoted<rule>;
 };
 
-// Initial states, interventions, settings
+// Initial states and interventions
 
 export type init_statement = {
 	readonly quantity: Loc.annoted<alg_expr>;
@@ -185,12 +189,6 @@ export type intervention<mix, id, rule> = {
 
 export type perturbation = intervention<mixture, string, rule>;
 
-/** A setting of the simulation: its name, and the values given to it. */
-export type configuration = readonly [
-	name: Loc.annoted<string>,
-	values: readonly Loc.annoted<string>[],
-];
-
 // The whole model
 
 export type parsing_compil = {
@@ -206,7 +204,7 @@ export type parsing_compil = {
 	readonly observables: readonly Loc.annoted<alg_expr>[];
 	readonly init: readonly init_statement[];
 	readonly perturbations: readonly Loc.annoted<perturbation>[];
-	readonly configurations: readonly configuration[];
+	readonly configurations: readonly Configuration.declaration[];
 	readonly tokens: readonly Loc.annoted<string>[];
 };
 

@@ -7,6 +7,7 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Operator from "../dataStructures/operator.ts";
 import * as Pp from "../dataStructures/pp.ts";
+import type * as Configuration from "../simulation/configuration.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
@@ -51,7 +52,10 @@ const print_label = (name: string): string => Marks.within(Marks.label, name);
 
 const print_text = (text: string): string => Marks.within(Marks.text, text);
 
-const print_configuration = ([name, values]: Ast.configuration): string =>
+const print_configuration = ([
+	name,
+	values,
+]: Configuration.declaration): string =>
 	Pp.words(
 		Marks.statement.parameter,
 		...[name, ...values].map(([text]) => print_text(text)),

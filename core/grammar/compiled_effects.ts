@@ -6,6 +6,7 @@ import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Model from "../terms/model.ts";
 import * as Pattern_compiler from "../terms/pattern_compiler.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Ast from "./ast.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
 
@@ -34,9 +35,8 @@ function modifications(
 	labelled: labelled,
 	effect: LDuvov_compiler.effect,
 ): readonly Interventions.modification[] {
-	const text = (
-		pieces: Parameters<typeof Compiled_rules.compile_print_expr>[1],
-	) => Compiled_rules.compile_print_expr(context, pieces);
+	const text = (pieces: Ast.text<LDuvov.rule_mixture, number>) =>
+		Compiled_rules.compile_print_expr(context, pieces);
 	switch (effect.kind) {
 		case "PLOTENTRY":
 			return [{ kind: "Plot_entry" }];

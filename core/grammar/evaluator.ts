@@ -25,6 +25,7 @@ import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
 import * as Compiled_effects from "./compiled_effects.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
+import * as Expression_compiler from "./expression_compiler.ts";
 import * as LDuvov_compiler from "./lDuvov_compiler.ts";
 import * as Scope from "./scope.ts";
 
@@ -83,7 +84,7 @@ export function get_pause_criteria(
 	const context = typing(settings, model);
 	const compiled = Compiled_rules.compile_bool(
 		context,
-		LDuvov_compiler.bool_expr_of_ast(
+		Expression_compiler.bool_expr_of_ast(
 			Scope.of_model(context.warn, settings.syntax_version, model),
 			condition,
 		),

@@ -21,8 +21,6 @@ import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
 import * as Signature_of_ast from "./signature_of_ast.ts";
 
-export { bool_expr_of_ast } from "./expression_compiler.ts";
-
 export type effect = Ast.effect<LDuvov.rule_mixture, number, LDuvov.rule>;
 
 export type intervention = Ast.intervention<
@@ -163,7 +161,7 @@ function overwrite(
 
 /** Every mixture that may test or change a counter. */
 function all_mixtures(
-	reading: Pick<Scope.t, "warn" | "syntax_version">,
+	reading: Scope.reading,
 	compil: Ast.parsing_compil,
 	variables: readonly variable[],
 	rules: readonly Rule_compiler.one_way_rule[],

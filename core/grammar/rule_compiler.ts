@@ -1,7 +1,6 @@
 /** Rules of the model text, one for each direction and each value of a counter. */
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
-import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
@@ -36,7 +35,7 @@ const minus = ([amount, token]: Ast.token_change): Ast.token_change => [
 ];
 
 export const change_of_rewrite = (
-	reading: Pick<Scope.t, "warn" | "syntax_version">,
+	reading: Scope.reading,
 	rewrite: Ast.rewrite,
 ): change =>
 	rewrite.kind === "Edit"
@@ -55,13 +54,10 @@ export const change_of_rewrite = (
 				edit_style: false,
 			};
 
-const no_rate: Ast.rate = Loc.annot_with_dummy({
-	kind: "Const",
-	value: Nbr.zero,
-});
+const no_rate: Ast.rate = Alg_expr.int(0);
 
 export function one_way_rules(
-	reading: Pick<Scope.t, "warn" | "syntax_version">,
+	reading: Scope.reading,
 	agents: readonly Ast.agent_sig[],
 	{ label, rule: [rule, range] }: Ast.labelled_rule,
 ): readonly one_way_rule[] {

@@ -29,9 +29,13 @@ export function once(warn: warning): warning {
 	};
 }
 
-export type t = {
+/** All that matters while names are not yet looked up. */
+export type reading = {
 	readonly warn: warning;
 	readonly syntax_version: Ast.syntax_version;
+};
+
+export type t = reading & {
 	readonly signatures: Signature.s;
 	readonly counters_info: Counters_info.t;
 	/** Every bond that is met is entered here; patterns leave none. */

@@ -2,7 +2,8 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
-import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Configuration from "../simulation/configuration.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
@@ -73,7 +74,7 @@ const is_agent = (reader: Reader.t): boolean =>
 		? Reader.sees_mark(reader, Marks.sites[0], 1)
 		: Mixture.begins(reader);
 
-function configuration(reader: Reader.t): Ast.configuration {
+function configuration(reader: Reader.t): Configuration.declaration {
 	const string = (what: string) =>
 		Reader.take(reader, "string") ?? Reader.expected(reader, what);
 	const name = string('the name of a setting, as in "seed"');
@@ -128,7 +129,7 @@ function rule_with_rates(reader: Reader.t): Ast.rule {
 const without_rates = (rewrite: Ast.rewrite): Ast.rule => ({
 	rewrite,
 	bidirectional: false,
-	k_def: Loc.annot_with_dummy({ kind: "Const", value: Nbr.zero }),
+	k_def: Alg_expr.int(0),
 	k_un: undefined,
 	k_op: undefined,
 	k_op_un: undefined,
@@ -236,9 +237,9 @@ export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
 function effect(reader: Reader.t): Ast.modif_expr {
 	const { effect } = Marks;
 	if (Reader.accept(reader, effect.add))
-		return apply_to_mixture(reader, Ast_mixture.mark_created_mixture);
+		return apply_to_mixture(reader, "Create");
 	if (Reader.accept(reader, effect.remove))
-		return apply_to_mixture(reader, Ast_mixture.mark_erased_mixture);
+		return apply_to_mixture(reader, "Erase");
 	if (Reader.accept(reader, effect.apply)) {
 		const times = Expression.number(reader);
 		const start = reader.at;
@@ -286,13 +287,13 @@ function effect(reader: Reader.t): Ast.modif_expr {
 
 function apply_to_mixture(
 	reader: Reader.t,
-	mark: (mixture: Ast.mixture) => Ast.mixture,
+	mod: Ast.agent_mod,
 ): Ast.modif_expr {
 	const times = Expression.number(reader);
 	const [mixture, range] = Mixture.annotated(reader);
 	const rewrite = {
 		kind: "Edit",
-		mix: mark(mixture),
+		mix: Ast_mixture.marked(mod, mixture),
 		delta_token: [],
 	} as const;
 	return { kind: "APPLY", times, rule: [without_rates(rewrite), range] };
@@ -321,7 +322,7 @@ function set_token(reader: Reader.t): Ast.modif_expr {
 	const rewrite = { kind: "Edit", mix: [], delta_token } as const;
 	return {
 		kind: "APPLY",
-		times: Loc.annot_with_dummy({ kind: "Const", value: Nbr.one }),
+		times: Alg_expr.int(1),
 		rule: [without_rates(rewrite), range],
 	};
 }
