@@ -350,7 +350,7 @@ test("patterns that come up later are counted from then on", async () => {
 	});
 	expect(kinds.size).toBeGreaterThan(20);
 	expect(
-		State_interpreter.do_modifications(() => {}, graph, state, [
+		State_interpreter.do_effects(() => {}, graph, state, [
 			{ kind: "Stop", file: [] },
 		]),
 	).toBe(true);

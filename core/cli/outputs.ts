@@ -311,17 +311,16 @@ function write_document<T>(
 }
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
-export function input_modifications(
+export function note_effects(
 	{ inputs }: t,
 	model: Model.t,
 	counter: Counter.t,
-	modifications: readonly Interventions.modification[],
+	effects: readonly Interventions.effect[],
 ): void {
-	const effects = modifications.map(
-		(one) =>
-			Dezad_uzizovo.modification(false, model, one) + Marks.end_of_effect,
+	const texts = effects.map(
+		(one) => Dezad_uzizovo.effect(false, model, one) + Marks.end_of_effect,
 	);
-	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
+	inputs?.write(note(counter, counter.time, texts.join(Pp.space)));
 }
 
 function note(

@@ -23,10 +23,9 @@ export function infer_agent_signatures(
 			add_mixture(known, Loc.value(content.mixture));
 		else for (const token of content.tokens) add_token(known, token);
 	for (const { rule } of model.rules) sig_from_rule(known, Loc.value(rule));
-	for (const [{ effect }] of model.perturbations)
-		for (const modification of effect)
-			if (modification.kind === "APPLY")
-				sig_from_rule(known, Loc.value(modification.rule));
+	for (const [{ effects }] of model.interventions)
+		for (const one of effects)
+			if (one.kind === "APPLY") sig_from_rule(known, Loc.value(one.rule));
 	return { ...model, signatures: known.agents, tokens: known.tokens };
 }
 

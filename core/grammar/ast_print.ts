@@ -35,8 +35,8 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 				print_ast_rule(rule),
 			),
 		),
-		...model.perturbations.map(([intervention]) =>
-			print_perturbation(intervention),
+		...model.interventions.map(([intervention]) =>
+			print_intervention(intervention),
 		),
 		...model.init.map(print_init),
 	];
@@ -236,8 +236,8 @@ const print_one_side = (
 
 // Interventions
 
-function print_perturbation(perturbation: Ast.perturbation): string {
-	const { alarm, condition, effect, repeat } = perturbation;
+function print_intervention(intervention: Ast.intervention): string {
+	const { alarm, condition, effects, repeat } = intervention;
 	return Pp.words(
 		Marks.statement.intervention,
 		Pp.option(
@@ -247,7 +247,7 @@ function print_perturbation(perturbation: Ast.perturbation): string {
 		),
 		Pp.option(print_expr, condition),
 		Marks.intervention.do,
-		effect.map(print_modif).join(Pp.terminator) + Marks.end_of_effect,
+		effects.map(print_effect).join(Pp.terminator) + Marks.end_of_effect,
 		Pp.option(print_expr, repeat, `${Marks.intervention.repeat} `),
 	);
 }
@@ -261,74 +261,68 @@ const din_kinds = {
 	PROBABILITY: print_text("probability"),
 } as const;
 
-const print_modif = (modif: Ast.modif_expr): string =>
-	Pp.words(...modif_parts(modif));
+const print_effect = (one: Ast.effect): string =>
+	Pp.words(...effect_parts(one));
 
-function modif_parts(modif: Ast.modif_expr): readonly string[] {
+function effect_parts(one: Ast.effect): readonly string[] {
 	const { effect, to_file } = Marks;
-	switch (modif.kind) {
+	switch (one.kind) {
 		case "PLOTENTRY":
 			return [effect.plot_entry];
 		case "APPLY":
 			return [
 				effect.apply,
-				print_expr(modif.times),
-				print_rule_content(false, Loc.value(modif.rule).rewrite),
+				print_expr(one.times),
+				print_rule_content(false, Loc.value(one.rule).rewrite),
 			];
 		case "UPDATE":
 			return [
 				effect.update,
-				print_label(Loc.value(modif.variable)),
-				print_expr(modif.value),
+				print_label(Loc.value(one.variable)),
+				print_expr(one.value),
 			];
 		case "STOP":
-			return [effect.stop, print_print_expr(modif.file)];
+			return [effect.stop, print_print_expr(one.file)];
 		case "SNAPSHOT":
 			return [
 				effect.snapshot,
-				print_print_expr(modif.file),
-				modif.raw ? print_switch(true) : "",
+				print_print_expr(one.file),
+				one.raw ? print_switch(true) : "",
 			];
 		case "PRINT":
 			return [
 				effect.print_to_file,
-				print_print_expr(modif.text),
-				...(modif.file.length === 0
-					? []
-					: [to_file, print_print_expr(modif.file)]),
+				print_print_expr(one.text),
+				...(one.file.length === 0 ? [] : [to_file, print_print_expr(one.file)]),
 			];
 		case "CFLOWLABEL":
 			return [
 				effect.track,
-				print_label(Loc.value(modif.label)),
-				print_switch(modif.on),
+				print_label(Loc.value(one.label)),
+				print_switch(one.on),
 			];
 		case "CFLOW":
 			return [
 				effect.track,
-				print_ast_mix(Loc.value(modif.mixture)),
-				print_switch(modif.on),
+				print_ast_mix(Loc.value(one.mixture)),
+				print_switch(one.on),
 			];
 		case "DIN":
 			return [
 				effect.flux_map,
-				print_print_expr(modif.file),
-				din_kinds[modif.din_kind],
+				print_print_expr(one.file),
+				din_kinds[one.din_kind],
 				print_switch(true),
 			];
 		case "DINOFF":
-			return [
-				effect.flux_map,
-				print_print_expr(modif.file),
-				print_switch(false),
-			];
+			return [effect.flux_map, print_print_expr(one.file), print_switch(false)];
 		case "SPECIES_OF":
 			return [
 				effect.species,
-				print_ast_mix(Loc.value(modif.mixture)),
-				print_switch(modif.on),
+				print_ast_mix(Loc.value(one.mixture)),
+				print_switch(one.on),
 				to_file,
-				print_print_expr(modif.file),
+				print_print_expr(one.file),
 			];
 	}
 }

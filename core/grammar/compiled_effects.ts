@@ -23,18 +23,18 @@ export const find_labelled =
 		return found.length > 0 ? found : counted(label);
 	};
 
-export const effects_of_modifs = (
+export const compile_effects = (
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effects: readonly LDuvov_compiler.effect[],
-): readonly Interventions.modification[] =>
-	effects.flatMap((effect) => modifications(context, labelled, effect));
+): readonly Interventions.effect[] =>
+	effects.flatMap((effect) => compile_effect(context, labelled, effect));
 
-function modifications(
+function compile_effect(
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effect: LDuvov_compiler.effect,
-): readonly Interventions.modification[] {
+): readonly Interventions.effect[] {
 	const text = (pieces: Ast.text<LDuvov.rule_mixture, number>) =>
 		Compiled_rules.compile_print_expr(context, pieces);
 	switch (effect.kind) {
@@ -126,7 +126,7 @@ const tracked = (
 	on: boolean,
 	name: string | undefined,
 	mixture: LDuvov.rule_mixture,
-): readonly Interventions.modification[] =>
+): readonly Interventions.effect[] =>
 	Pattern_compiler.connected_components_sum_of_pattern(context, mixture).map(
 		({ patterns, tests }) =>
 			on

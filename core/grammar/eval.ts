@@ -115,7 +115,7 @@ export async function compile(
 		const definition = id === undefined ? id : model.variables[id][1][0];
 		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
 	});
-	const interventions = model.perturbations.map((one, id) => {
+	const interventions = model.interventions.map((one, id) => {
 		const compiled = intervention(context, start_time, tracked, id, one);
 		if (compiled.alarm === undefined)
 			Alg_dependencies.add_dep(
@@ -168,8 +168,8 @@ export async function compile(
 	const initial_state = compile_inits(context.warn, compiled, overwrite_init);
 	return {
 		model: compiled,
-		has_tracking: interventions.some(({ effect }) =>
-			effect.some(({ kind }) => kind === "Cflow_on" || kind === "Species_on"),
+		has_tracking: interventions.some(({ effects }) =>
+			effects.some(({ kind }) => kind === "Cflow_on" || kind === "Species_on"),
 		),
 		initial_state:
 			rescale_init === undefined
@@ -186,10 +186,10 @@ function intervention(
 	labelled: Compiled_effects.labelled,
 	id: number,
 	[
-		{ alarm, condition, effect, repeat },
+		{ alarm, condition, effects, repeat },
 		range,
 	]: Loc.annoted<LDuvov_compiler.intervention>,
-): Interventions.perturbation {
+): Interventions.t {
 	if (alarm !== undefined && Nbr.compare(alarm, Nbr.zero) <= 0)
 		throw new ExceptionDefn.Malformed_Decl(
 			"The time between two alarms has to be greater than 0",
@@ -208,16 +208,16 @@ function intervention(
 			),
 		origin,
 	);
-	const effects = Compiled_effects.effects_of_modifs(context, labelled, effect);
+	const compiled = Compiled_effects.compile_effects(context, labelled, effects);
 	return {
 		alarm,
 		condition: compiled_condition,
-		effect: effects,
+		effects: compiled,
 		repeat: Compiled_rules.compile_bool(
 			context,
 			repeat ?? Loc.annot_with_dummy({ kind: "False" }),
 		),
-		needs_backtrack: effects.some(
+		needs_backtrack: compiled.some(
 			({ kind }) =>
 				kind === "Iter_rule" || kind === "Update" || kind === "Stop",
 		),

@@ -21,9 +21,13 @@ import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
 import * as Signature_of_ast from "./signature_of_ast.ts";
 
-export type effect = Ast.effect<LDuvov.rule_mixture, number, LDuvov.rule>;
+export type effect = Ast.parametric_effect<
+	LDuvov.rule_mixture,
+	number,
+	LDuvov.rule
+>;
 
-export type intervention = Ast.intervention<
+export type intervention = Ast.parametric_intervention<
 	LDuvov.rule_mixture,
 	number,
 	LDuvov.rule
@@ -55,7 +59,7 @@ export type model = {
 	}[];
 	readonly observables: readonly Loc.annoted<LDuvov.alg_expr>[];
 	readonly init: readonly init_statement[];
-	readonly perturbations: readonly Loc.annoted<intervention>[];
+	readonly interventions: readonly Loc.annoted<intervention>[];
 };
 
 export type compiled = {
@@ -116,16 +120,16 @@ export function compil_of_ast(
 		observables: compil.observables.map((expr) =>
 			Expression_compiler.alg_expr_of_ast(scope, expr),
 		),
-		perturbations: compil.perturbations.map((perturbation) =>
+		interventions: compil.interventions.map((intervention) =>
 			Loc.map_annot(
-				(perturbation) => intervention_of_ast(scope, perturbation),
-				perturbation,
+				(intervention) => intervention_of_ast(scope, intervention),
+				intervention,
 			),
 		),
 		init: init_of_ast(scope, compil.init),
 	};
-	const updated_variables = model.perturbations.flatMap(([{ effect }]) =>
-		effect.flatMap((effect) =>
+	const updated_variables = model.interventions.flatMap(([{ effects }]) =>
+		effects.flatMap((effect) =>
 			effect.kind === "UPDATE" ? [effect.variable[0]] : [],
 		),
 	);
@@ -194,8 +198,8 @@ function all_mixtures(
 		},
 		variable: Loc.value,
 	};
-	for (const [{ effect, condition, repeat }] of compil.perturbations) {
-		for (const one of effect) map_effect(in_effect, one);
+	for (const [{ effects, condition, repeat }] of compil.interventions) {
+		for (const one of effects) map_effect(in_effect, one);
 		if (condition) in_expr(condition);
 		if (repeat) in_expr(repeat);
 	}
@@ -214,8 +218,8 @@ type translation<mix, id, rule> = {
 /** The effect with all that it names translated. */
 function map_effect<mix, id, rule>(
 	{ expr, mixture, rule, variable }: translation<mix, id, rule>,
-	effect: Ast.modif_expr,
-): Ast.effect<mix, id, rule> {
+	effect: Ast.effect,
+): Ast.parametric_effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
 		pieces.map((piece) =>
 			piece.kind === "Text_piece"
@@ -257,10 +261,7 @@ function map_effect<mix, id, rule>(
 	}
 }
 
-export const modif_expr_of_ast = (
-	scope: Scope.t,
-	effect: Ast.modif_expr,
-): effect =>
+export const effect_of_ast = (scope: Scope.t, effect: Ast.effect): effect =>
 	map_effect(
 		{
 			expr: (expr) => Expression_compiler.alg_expr_of_ast(scope, expr),
@@ -273,12 +274,12 @@ export const modif_expr_of_ast = (
 
 function intervention_of_ast(
 	scope: Scope.t,
-	{ alarm, condition, effect, repeat }: Ast.perturbation,
+	{ alarm, condition, effects, repeat }: Ast.intervention,
 ): intervention {
-	const translated = effect.map((one) => modif_expr_of_ast(scope, one));
+	const translated = effects.map((one) => effect_of_ast(scope, one));
 	return {
 		alarm,
-		effect: translated,
+		effects: translated,
 		condition:
 			condition && Expression_compiler.bool_expr_of_ast(scope, condition),
 		repeat: repeat && Expression_compiler.bool_expr_of_ast(scope, repeat),

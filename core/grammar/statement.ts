@@ -40,7 +40,7 @@ function declaration_or_rule(reader: Reader.t): readonly Cst.statement[] {
 	if (Reader.accept(reader, statement.parameter))
 		return [{ list: "configurations", value: configuration(reader) }];
 	if (Reader.sees_mark(reader, statement.intervention))
-		return [{ list: "perturbations", value: intervention(reader) }];
+		return [{ list: "interventions", value: intervention(reader) }];
 	return [{ list: "rules", value: labelled_rule(reader) }];
 }
 
@@ -187,7 +187,7 @@ function rate(
 
 // Interventions
 
-function intervention(reader: Reader.t): Loc.annoted<Ast.perturbation> {
+function intervention(reader: Reader.t): Loc.annoted<Ast.intervention> {
 	const {
 		alarm: alarm_word,
 		do: do_word,
@@ -204,14 +204,14 @@ function intervention(reader: Reader.t): Loc.annoted<Ast.perturbation> {
 			? undefined
 			: Expression.condition(reader);
 	if (!Reader.accept(reader, set)) Reader.expect(reader, do_word);
-	const effect = effects(reader);
+	const written = effects(reader);
 	const repeat = Reader.accept(reader, repeat_word)
 		? Expression.condition(reader)
 		: Reader.accept(reader, until)
 			? opposite(Expression.condition(reader))
 			: undefined;
 	return [
-		{ alarm, condition, effect, repeat },
+		{ alarm, condition, effects: written, repeat },
 		Reader.range_from(reader, start),
 	];
 }
@@ -222,8 +222,8 @@ const opposite = (
 	Loc.copy_annot(operand, { kind: "Unary_bool", op: "NOT", operand });
 
 /** At least one effect; a name that no agent has begins the setting of a token. */
-export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
-	const effects: Ast.modif_expr[] = [];
+export function effects(reader: Reader.t): readonly Ast.effect[] {
+	const effects: Ast.effect[] = [];
 	do {
 		effects.push(Reader.opened(reader, () => effect(reader)));
 		Reader.accept(reader, Marks.end_of_effect);
@@ -234,7 +234,7 @@ export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
 	return effects;
 }
 
-function effect(reader: Reader.t): Ast.modif_expr {
+function effect(reader: Reader.t): Ast.effect {
 	const { effect } = Marks;
 	if (Reader.accept(reader, effect.add))
 		return apply_to_mixture(reader, "Create");
@@ -285,10 +285,7 @@ function effect(reader: Reader.t): Ast.modif_expr {
 	return set_token(reader);
 }
 
-function apply_to_mixture(
-	reader: Reader.t,
-	mod: Ast.agent_mod,
-): Ast.modif_expr {
+function apply_to_mixture(reader: Reader.t, mod: Ast.agent_mod): Ast.effect {
 	const times = Expression.number(reader);
 	const [mixture, range] = Mixture.annotated(reader);
 	const rewrite = {
@@ -300,7 +297,7 @@ function apply_to_mixture(
 }
 
 /** A rule that adds what the token lacks of its new value, applied once. */
-function set_token(reader: Reader.t): Ast.modif_expr {
+function set_token(reader: Reader.t): Ast.effect {
 	const token = Reader.take(reader, "name");
 	if (!token) return Reader.expected(reader, "an effect such as '$ADD'");
 	const [id, place] = token;
@@ -327,7 +324,7 @@ function set_token(reader: Reader.t): Ast.modif_expr {
 	};
 }
 
-function track(reader: Reader.t): Ast.modif_expr {
+function track(reader: Reader.t): Ast.effect {
 	const label = Reader.take(reader, "label");
 	if (label) return { kind: "CFLOWLABEL", label, on: on_or_off(reader) };
 	if (!Mixture.begins(reader))
@@ -342,7 +339,7 @@ const din_kinds: ReadonlyMap<string, Primitives.din_kind> = new Map([
 	["probability", "PROBABILITY"],
 ]);
 
-function flux_map(reader: Reader.t): Ast.modif_expr {
+function flux_map(reader: Reader.t): Ast.effect {
 	const file = text(reader);
 	const written = Reader.take(reader, "string");
 	const on = on_or_off(reader);

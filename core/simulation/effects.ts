@@ -19,7 +19,7 @@ import type * as Trace from "./trace.ts";
  */
 export function prepare(
 	{ roots }: Rule_interpreter.t,
-	effects: readonly Interventions.modification[],
+	effects: readonly Interventions.effect[],
 ): void {
 	for (const effect of effects)
 		if (effect.kind === "Iter_rule")
@@ -32,7 +32,7 @@ export function apply(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	recordings: Recordings.t,
-	effect: Interventions.modification,
+	effect: Interventions.effect,
 	name: string,
 ): boolean {
 	const { model, counter } = graph;
@@ -120,7 +120,7 @@ function apply_times(
 	{
 		times,
 		rule,
-	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
+	}: Extract<Interventions.effect, { readonly kind: "Iter_rule" }>,
 	name: string,
 ): void {
 	const origin: Trace.event_kind = { kind: "Intervention", name };

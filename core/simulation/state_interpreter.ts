@@ -44,11 +44,11 @@ export type t = {
 	/** Whether the plot is still on its way to an event that has been drawn. */
 	is_waiting: boolean;
 	/** By intervention: whether it may still fire. */
-	readonly perturbations_alive: boolean[];
+	readonly may_fire: boolean[];
 	/** By intervention: whether it has fired while the clock stood still. */
 	readonly has_fired: boolean[];
 	/** To be looked at after the next event, whatever that changes. */
-	readonly force_test_perturbations: Set<number>;
+	readonly to_look_at: Set<number>;
 	readonly recordings: Recordings.t;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
@@ -95,9 +95,9 @@ export function empty(
 		stopping_times,
 		horizon: horizon(counter, stopping_times),
 		is_waiting: false,
-		perturbations_alive: interventions.map(() => true),
+		may_fire: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
-		force_test_perturbations: new Set(),
+		to_look_at: new Set(),
 		recordings: { flux_maps: [], with_delta_activities },
 		names: [],
 		end: undefined,
@@ -221,8 +221,7 @@ export function one_event(
 		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
 	}
 	if (
-		(outdated.interventions.length > 0 ||
-			state.force_test_perturbations.size > 0) &&
+		(outdated.interventions.length > 0 || state.to_look_at.size > 0) &&
 		look_at_due(outputs, graph, state)
 	)
 		return ends(state, "Intervention");
@@ -254,7 +253,7 @@ function reach_horizon(
 		return false;
 	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
-		return perturbate_with_backtrack(outputs, graph, state, alarm);
+		return go_off(outputs, graph, state, alarm);
 	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
 		state.horizon = horizon(counter, state.stopping_times);
 		return undefined;
@@ -304,7 +303,7 @@ function null_cause(
 // Interventions
 
 /** An alarm goes off, with the mixture as the last event has left it. */
-function perturbate_with_backtrack(
+function go_off(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	state: t,
@@ -320,7 +319,7 @@ function perturbate_with_backtrack(
 	const is_stopped = look_at(outputs, graph, state, intervention);
 	settle(graph, state);
 	const period = model.interventions[intervention].alarm;
-	if (period !== undefined && state.perturbations_alive[intervention])
+	if (period !== undefined && state.may_fire[intervention])
 		insert(
 			alarm_at(multiple + 1, Number(period.value), intervention),
 			state.stopping_times,
@@ -339,7 +338,7 @@ const look_at = (
 	state: t,
 	intervention: number,
 ): boolean =>
-	perturbate(outputs, graph, state, intervention, true) ||
+	fire_if_due(outputs, graph, state, intervention, true) ||
 	look_at_outdated(outputs, graph, state);
 
 /** Looks at whatever the latest event may have made due. */
@@ -348,10 +347,10 @@ function look_at_due(
 	graph: Rule_interpreter.t,
 	state: t,
 ): boolean {
-	const { force_test_perturbations } = state;
+	const { to_look_at } = state;
 	const { interventions } = graph.outdated;
-	for (const id of force_test_perturbations) Waiting.add(id, interventions);
-	force_test_perturbations.clear();
+	for (const id of to_look_at) Waiting.add(id, interventions);
+	to_look_at.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
 	settle(graph, state);
 	return is_stopped;
@@ -367,10 +366,9 @@ function look_at_outdated(
 		const due = interventions.items.slice(0, interventions.length).sort();
 		Waiting.clear(interventions);
 		for (const [i, id] of due.entries())
-			if (perturbate(outputs, graph, state, id, false)) {
+			if (fire_if_due(outputs, graph, state, id, false)) {
 				// A run that goes on after all still owes them a look.
-				for (const other of due.subarray(i + 1))
-					state.force_test_perturbations.add(other);
+				for (const other of due.subarray(i + 1)) state.to_look_at.add(other);
 				return true;
 			}
 	}
@@ -384,40 +382,39 @@ function settle(graph: Rule_interpreter.t, { has_fired }: t): void {
 }
 
 /** Applies the effects of the intervention if its condition holds. */
-function perturbate(
+function fire_if_due(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	state: t,
 	id: number,
 	is_its_time: boolean,
 ): boolean {
-	const { perturbations_alive, has_fired } = state;
+	const { may_fire, has_fired } = state;
 	const intervention = graph.model.interventions[id];
 	const has_alarm = intervention.alarm !== undefined;
 	if (
-		!perturbations_alive[id] ||
+		!may_fire[id] ||
 		has_fired[id] ||
 		(has_alarm && !is_its_time) ||
 		!Rule_interpreter.value_bool(graph, Loc.value(intervention.condition))
 	)
 		return false;
 	has_fired[id] = true;
-	state.names[id] ??= Dezad_uzizovo.perturbation(
+	state.names[id] ??= Dezad_uzizovo.intervention(
 		false,
 		graph.model,
 		intervention,
 	);
 	if (Loc.value(intervention.repeat).kind === "False")
-		Effects.prepare(graph, intervention.effect);
-	const is_stopped = intervention.effect.some((effect) =>
+		Effects.prepare(graph, intervention.effects);
+	const is_stopped = intervention.effects.some((effect) =>
 		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
 	);
-	perturbations_alive[id] = Rule_interpreter.value_bool(
+	may_fire[id] = Rule_interpreter.value_bool(
 		graph,
 		Loc.value(intervention.repeat),
 	);
-	if (perturbations_alive[id] && !has_alarm)
-		state.force_test_perturbations.add(id);
+	if (may_fire[id] && !has_alarm) state.to_look_at.add(id);
 	return is_stopped;
 }
 
@@ -444,11 +441,11 @@ export function next_moment(graph: Rule_interpreter.t, state: t): number {
  * Applies effects that were typed while the run is paused, just as an alarm would do
  * at the time that the clock shows afterwards.
  */
-export function do_modifications(
+export function do_effects(
 	outputs: Data.outputs,
 	graph: Rule_interpreter.t,
 	state: t,
-	effects: readonly Interventions.modification[],
+	effects: readonly Interventions.effect[],
 ): boolean {
 	Counter.one_time_correction_event(
 		Nbr.F(next_moment(graph, state)),
@@ -464,7 +461,7 @@ export function do_modifications(
 				graph,
 				state.recordings,
 				effect,
-				Dezad_uzizovo.modification(false, graph.model, effect),
+				Dezad_uzizovo.effect(false, graph.model, effect),
 			),
 		) || look_at_outdated(outputs, graph, state);
 	settle(graph, state);
