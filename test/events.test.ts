@@ -1,29 +1,16 @@
 import { expect, test } from "vitest";
 import * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
-import * as Loc from "../core/dataStructures/loc.ts";
-import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
 import * as Agent from "../core/site_graphs/agent.ts";
 import * as Instantiation from "../core/site_graphs/instantiation.ts";
 import * as Instantiation_codec from "../core/site_graphs/instantiation_codec.ts";
 import * as Instantiation_matching from "../core/site_graphs/instantiation_matching.ts";
 import * as Matching_agent from "../core/site_graphs/matching_agent.ts";
 import * as Pattern from "../core/site_graphs/pattern.ts";
-import * as Signature from "../core/site_graphs/signature.ts";
 import * as Transformation from "../core/terms/transformation.ts";
+import { signatures } from "./site_graphs.ts";
 
-const declare = <V>(names: readonly string[], value: V) =>
-	NamedDecls.create(
-		names.map((name) => [Loc.annot_with_dummy(name), value] as const),
-	);
-
-// %agent: A(x{u p}, y{u p})  %agent: B(x{u p}, y{u p})
-const site = {
-	internal_state: declare(["u", "p"], undefined),
-	links: undefined,
-	counter_info: undefined,
-};
-const sigs = Signature.create(declare(["A", "B"], declare(["x", "y"], site)));
+const sigs = signatures("A(x{u p}, y{u p})", "B(x{u p}, y{u p})");
 const [A, B] = [0, 1];
 const [x, y] = [0, 1];
 
@@ -313,11 +300,11 @@ test("what an event takes away and what it brings", () => {
 });
 
 test("a pattern that says everything can be made out of nothing", () => {
-	const bound = (node: number, site: number, state = -1) => ({
+	const bound = (node: number, site: number, state?: number) => ({
 		link: { kind: "Bound" as const, node, site },
 		state,
 	});
-	const free = { link: { kind: "Free" as const }, state: -1 };
+	const free = { link: { kind: "Free" as const }, state: undefined };
 	const made = Transformation.fully_specified_pattern_to_pos(
 		Pattern.create(
 			[

@@ -5,6 +5,7 @@ import * as Mods from "../core/dataStructures/mods.ts";
 import type * as Operator from "../core/dataStructures/operator.ts";
 import * as Renaming from "../core/dataStructures/renaming.ts";
 import type * as Agent from "../core/site_graphs/agent.ts";
+import * as Counters_info from "../core/site_graphs/counters_info.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Matching from "../core/site_graphs/matching.ts";
 import * as Navigation from "../core/site_graphs/navigation.ts";
@@ -27,15 +28,15 @@ import {
 /** Makes patterns from texts and prints them. */
 function patterns_over(...agents: string[]) {
 	const sigs = signatures(...agents);
-	const pre_env = Pattern_pre_env.empty(sigs, []);
-	const vocabulary = { sigs, counters_info: [] };
+	const counters_info = Counters_info.of_signature(sigs);
+	const pre_env = Pattern_pre_env.empty(sigs, counters_info);
 	return {
 		sigs,
 		pre_env,
 		make: (text: string, origin?: Operator.rev_dep) =>
 			make(pre_env, read_sketch(sigs, text), origin),
 		print: (pattern: Pattern.cc) =>
-			Pattern_printer.print_cc(false, vocabulary, pattern),
+			Pattern_printer.print_cc(false, pre_env, pattern),
 		finalize: (level: Pattern.sharing_level = "No_sharing") =>
 			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)).env,
 	};
@@ -239,7 +240,7 @@ test("intersections lie within both patterns, and unions hold both", () => {
 });
 
 test("patterns are printed as model text, counters by their values", () => {
-	const { sigs, make, finalize } = patterns_over(
+	const { make, finalize } = patterns_over(
 		"A(x{u p}, c{2 9}, c opposite{-9 -2}, y)",
 		"counter unit(a, b)",
 	);
@@ -259,10 +260,7 @@ test("patterns are printed as model text, counters by their values", () => {
 		"A(c[1]), counter unit(a[1], b[2]), counter unit(a[2])",
 	);
 	const as_id = (id: number) =>
-		Pattern_printer.print_cc_as_id(
-			{ sigs, counters_info: [] },
-			env.dag[id].content,
-		);
+		Pattern_printer.print_cc_as_id(env, env.dag[id].content);
 	expect(as_id(ids[0])).toBe("A(x{p},y[1]),A(y[1])");
 	expect(() => as_id(ids[2])).toThrow("should not be open");
 	expect(Pattern_printer.print_env(false, env)).toContain(

@@ -9,6 +9,8 @@ const sigs = signatures(
 	`${Signature.counter_agent_name}(a, b)`,
 );
 
+const vocabulary = { signatures: sigs, counters_info: [] };
+
 const agent = (
 	type: number,
 	sites: (number | undefined)[],
@@ -29,12 +31,12 @@ test("a chain of counter agents is printed as a value, in whatever order it stan
 	];
 	for (const order of orders) {
 		const mixture = [counted, ...order.map((i) => chain[i])];
-		expect(Raw_mixture.print(false, true, sigs, [], mixture)).toBe(
+		expect(Raw_mixture.print(false, true, vocabulary, mixture)).toBe(
 			"M(c{=3}, x{p}[.])+",
 		);
 	}
 	expect(
-		Raw_mixture.print(true, false, sigs, [], [counted, chain[0]]),
+		Raw_mixture.print(true, false, vocabulary, [counted, chain[0]]),
 	).toContain("M(c[7], x{p}[.]), ");
 });
 

@@ -10,7 +10,7 @@ const members = (set: number, sets: Root_sets.t): number[] =>
 
 test("sets in one table grow and shrink without touching each other", () => {
 	const draw = below(5);
-	const sets = Root_sets.create(5);
+	const sets = Root_sets.create([0, 1, 0, 1, 0]);
 	const twins = Array.from({ length: 5 }, () => new Set<number>());
 	for (let step = 0; step < 60_000; step++) {
 		const set = draw(5);
@@ -31,7 +31,7 @@ test("sets in one table grow and shrink without touching each other", () => {
 				expect(members(set, sets)).toEqual([...twin].sort((a, b) => a - b));
 			});
 	}
-	Root_sets.add_sets(6, sets);
+	Root_sets.add_sets([0, 1, 0, 1, 0, 0], sets);
 	Root_sets.add(5, 7, sets);
 	Root_sets.clear(4, sets);
 	expect([members(4, sets), members(5, sets)]).toEqual([[], [7]]);

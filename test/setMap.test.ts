@@ -5,17 +5,9 @@ import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Mods from "../core/dataStructures/mods.ts";
 import * as SetMap from "../core/dataStructures/setMap.ts";
 import * as Stop from "../core/dataStructures/stop.ts";
+import { below } from "./site_graphs.ts";
 
 const { Set: Ints, Map: Int_map } = Mods.IntSetMap;
-
-/** Numbers below a bound, the same ones in every run. */
-function generator(seed: number): (bound: number) => number {
-	let state = seed;
-	return (bound) => {
-		state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff;
-		return (state >>> 8) % bound;
-	};
-}
 
 type ints = SetMap.set<number>;
 type texts = SetMap.map<number, string>;
@@ -56,7 +48,7 @@ function check(tree: SetMap.map<number, unknown>, tolerance: number): void {
 }
 
 test("sets agree with sorted arrays under random operations", () => {
-	const draw = generator(1);
+	const draw = below(1);
 	const model = (s: ints): readonly number[] => Ints.elements(s);
 	const pool: ints[] = [Ints.empty];
 	for (let round = 0; round < 20_000; round++) {
@@ -152,7 +144,7 @@ describe("sets", () => {
 });
 
 test("maps agree with the language's own under random operations", () => {
-	const draw = generator(2);
+	const draw = below(2);
 	const pool: texts[] = [Int_map.empty];
 	const sorted = (m: Iterable<readonly [number, string]>) =>
 		[...m].sort(([a], [b]) => a - b);
@@ -385,7 +377,7 @@ test("pairs and texts have their order and their text", () => {
 
 test("projections merge what falls together, in the order of the old keys", () => {
 	const { IntSetMap, StringSetMap } = Mods;
-	const { proj_map_monadic, partition_set, proj_set } = SetMap.Proj(
+	const { proj_map, partition_set, proj_set } = SetMap.Proj(
 		IntSetMap,
 		StringSetMap,
 	);
@@ -395,12 +387,12 @@ test("projections merge what falls together, in the order of the old keys", () =
 		[2, "b"],
 		[1, "a"],
 	]);
-	const merge = (p: string, seen: string[], previous: string, d: string) => {
-		seen.push(d);
-		return previous + p + d;
-	};
 	const seen: string[] = [];
-	const merged = proj_map_monadic("+", seen, parity, "0", merge, m);
+	const merge = (previous: string, d: string) => {
+		seen.push(d);
+		return `${previous}+${d}`;
+	};
+	const merged = proj_map(parity, "0", merge, m);
 	expect(StringSetMap.Map.print((d) => d, merged)).toBe(
 		"even: 0+b, odd: 0+a+c",
 	);

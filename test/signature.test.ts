@@ -115,7 +115,7 @@ test("names and numbers that are not declared are refused", () => {
 });
 
 test("counters keep their bounds and their origin", () => {
-	const twin = `c${Signature.inverted_counter_suffix}`;
+	const twin = Signature.inverted_counter_name("c");
 	const counted = Signature.create(
 		named({
 			A: named({ x: site(""), c: counter(0, 5), [twin]: counter(-5, 0) }),
@@ -130,6 +130,7 @@ test("counters keep their bounds and their origin", () => {
 		counter_sig_visible: { kind: "From_original_ast" },
 		counter_sig_default: 2,
 	};
+	const vocabulary = { signatures: counted, counters_info: counters };
 	const codec = Counters_info.codec(new Map([["m.duvov", 0]]), ["m.duvov"]);
 	const text = JsonUtil.string_of_write(codec, counters);
 	expect(JsonUtil.read_of_string(codec, text)).toEqual(counters);
@@ -137,15 +138,13 @@ test("counters keep their bounds and their origin", () => {
 		JsonUtil.read_of_string(codec, text.replace('"opposite"', '"half"')),
 	).toThrow("conversion information");
 
-	expect(Counters_info.print_duvov(false, counted, counters)).toBe(
-		"A(c{:2/+oo})",
-	);
+	expect(Counters_info.print_duvov(false, vocabulary)).toBe("A(c{:2/+oo})");
 	const follows = Counters_info.get_conversion_info(
-		Counters_info.get_counter_sig(counted, [], 0, 2),
+		Counters_info.get_counter_sig({ ...vocabulary, counters_info: [] }, 0, 2),
 	);
 	expect(follows.from_sig_name[0]).toBe("c");
 	expect(Counters_info.translate(follows.convert_value, 3)).toBe(-3);
-	expect(() => Counters_info.get_counter_sig(counted, counters, 0, 0)).toThrow(
+	expect(() => Counters_info.get_counter_sig(vocabulary, 0, 0)).toThrow(
 		'Site "x" of agent "A" is no counter',
 	);
 });

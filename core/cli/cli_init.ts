@@ -390,7 +390,7 @@ function load_package(
 		warn,
 		syntax_version: run.syntax_version,
 		signatures: model.domain.signatures,
-		counters_info: model.counters_info,
+		counters_info: model.domain.counters_info,
 		contact_map: model.contact_map.map((sites) => [...sites]),
 		tokens: model.tokens.finder,
 		variables: model.algs.finder,

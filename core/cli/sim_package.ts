@@ -22,7 +22,7 @@ export type t = {
 };
 
 /** Programs of another format refuse the file. */
-const format = 2;
+const format = 1;
 
 type document = t & {
 	readonly format: number;
@@ -38,7 +38,7 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 		...JsonUtil.int,
 		of_json: (json) => {
 			if (json === format) return format;
-			throw new Json.Type_error("A package of another version", json);
+			return Json.refuse("A package of another version", json);
 		},
 	},
 	configurations: JsonUtil.list(
@@ -65,9 +65,9 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 
 export const codec: JsonUtil.codec<t> = JsonUtil.map(
 	document,
-	(one) => ({ ...one, format, counters_info: one.model.counters_info }),
+	(one) => ({ ...one, format, counters_info: one.model.domain.counters_info }),
 	({ counters_info, model, ...rest }) => ({
 		...rest,
-		model: { ...model, counters_info },
+		model: { ...model, domain: { ...model.domain, counters_info } },
 	}),
 );

@@ -355,7 +355,7 @@ export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 		return {
 			to_json: (m) => bindings(m).map(binding.to_json),
 			of_json: (json) => {
-				if (!Json.is_list(json)) throw new Json.Type_error(error_msg, json);
+				if (!Json.is_list(json)) return Json.refuse(error_msg, json);
 				let m: t<K, D> = empty;
 				for (const item of json) m = add(...binding.of_json(item), m);
 				return m;

@@ -5,6 +5,7 @@
  */
 import * as Json from "./json.ts";
 import type * as JsonUtil from "./jsonUtil.ts";
+import * as List_util from "./list_util.ts";
 import * as Operator from "./operator.ts";
 
 export type t = readonly Operator.rev_dep[];
@@ -35,37 +36,21 @@ export function add(element: Operator.rev_dep, set: t): t {
 	return is_at(at, element, set) ? set : set.toSpliced(at, 0, element);
 }
 
-/** One of the two sets itself if it holds the other. */
-export function union(a: t, b: t): t {
-	const both: Operator.rev_dep[] = [];
-	let i = 0;
-	let j = 0;
-	while (i < a.length && j < b.length) {
-		const order = Operator.compare_rev_dep(a[i], b[j]);
-		both.push(order <= 0 ? a[i] : b[j]);
-		if (order <= 0) i++;
-		if (order >= 0) j++;
-	}
-	for (; i < a.length; i++) both.push(a[i]);
-	for (; j < b.length; j++) both.push(b[j]);
-	if (both.length === a.length) return a;
-	return both.length === b.length ? b : both;
-}
+export const union = (a: t, b: t): t =>
+	List_util.merge_uniq(Operator.compare_rev_dep, a, b);
 
-export const of_list = (elements: readonly Operator.rev_dep[]): t =>
-	elements
-		.toSorted(Operator.compare_rev_dep)
-		.filter(
-			(element, i, sorted) =>
-				i === 0 || Operator.compare_rev_dep(sorted[i - 1], element) !== 0,
-		);
+const of_list = (elements: readonly Operator.rev_dep[]): t =>
+	List_util.remove_consecutive_double(
+		Operator.compare_rev_dep,
+		elements.toSorted(Operator.compare_rev_dep),
+	);
 
 export const codec: JsonUtil.codec<t> = {
 	to_json: (set) => set.map(Operator.rev_dep_codec.to_json),
 	of_json: (json) => {
 		if (json === null) return empty;
 		if (!Json.is_list(json))
-			throw new Json.Type_error("Incorrect dependency set", json);
+			return Json.refuse("Incorrect dependency set", json);
 		return of_list(json.map(Operator.rev_dep_codec.of_json));
 	},
 };

@@ -2,7 +2,8 @@
  * A set of small integers from which one is drawn as fast as it is added or
  * removed: the agents that match a pattern, among all agents.
  */
-import { Invalid_argument } from "./failure.ts";
+import * as Failure from "./failure.ts";
+import * as List_util from "./list_util.ts";
 import * as Pp from "./pp.ts";
 import * as Random_state from "./random_state.ts";
 
@@ -58,7 +59,7 @@ export function add(element: number, collection: t): void {
 
 function open_page(element: number, { pages }: t): Int32Array {
 	if (!(element >= 0))
-		throw new Invalid_argument(`IntCollection.add: ${element}`);
+		throw new Failure.Invalid_argument(`IntCollection.add: ${element}`);
 	const index = element >>> page_bits;
 	while (pages.length <= index) pages.push(blank);
 	pages[index] = new Int32Array(page_length);
@@ -66,9 +67,8 @@ function open_page(element: number, { pages }: t): Int32Array {
 }
 
 function grow(collection: t): void {
-	const { elts } = collection;
-	collection.elts = new Int32Array(Math.max(8, 2 * elts.length));
-	collection.elts.set(elts);
+	const length = Math.max(8, collection.size + 1);
+	collection.elts = List_util.with_room(collection.elts, length);
 }
 
 /** The last element takes the place of the one that goes. */

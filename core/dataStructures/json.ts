@@ -88,6 +88,11 @@ export class Type_error extends Error {
 	}
 }
 
+/** Ends a reader that was given other JSON than it expects. */
+export function refuse(message: string, value: t): never {
+	throw new Type_error(message, value);
+}
+
 /** A text that is no JSON, or goes on where it should have ended. */
 export class Syntax_error extends Error {
 	override readonly name = "Json.Syntax_error";
@@ -221,14 +226,14 @@ function refill(lexer: lexer): boolean {
 	}
 }
 
-export function fail(lexer: lexer, message: string): never {
+function fail(lexer: lexer, message: string): never {
 	throw new Syntax_error(
 		`${message} at character ${lexer.passed + lexer.position}`,
 	);
 }
 
 /** The code of the character at the position, after white space; -1 at the end. */
-export function peek(lexer: lexer): number {
+function peek(lexer: lexer): number {
 	for (;;) {
 		const { text } = lexer;
 		let position = lexer.position;

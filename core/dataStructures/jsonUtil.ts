@@ -17,16 +17,12 @@ export type codec<T> = {
 export const exn_msg_cant_import_from_json = (kind: string): string =>
 	`Not a correct ${kind}: it can't be read from JSON`;
 
-const refuse = (message: string, value: Json.t): never => {
-	throw new Json.Type_error(message, value);
-};
-
 /** A look-up that fails while a part is read means that the whole is wrong. */
 function reading<T>(message: string, whole: Json.t, read: () => T): T {
 	try {
 		return read();
 	} catch (error) {
-		if (error instanceof Failure.Not_found) return refuse(message, whole);
+		if (error instanceof Failure.Not_found) return Json.refuse(message, whole);
 		throw error;
 	}
 }
@@ -40,7 +36,7 @@ function scalar<T extends Json.t>(
 	const message = exn_msg_cant_import_from_json(kind);
 	return {
 		to_json: (value) => value,
-		of_json: (json) => (is(json) ? json : refuse(message, json)),
+		of_json: (json) => (is(json) ? json : Json.refuse(message, json)),
 	};
 }
 
@@ -54,7 +50,7 @@ export const float: codec<number> = {
 	of_json: (json) => {
 		if (typeof json === "number") return json;
 		if (Json.is_real(json)) return json.value;
-		return refuse(exn_msg_cant_import_from_json("float"), json);
+		return Json.refuse(exn_msg_cant_import_from_json("float"), json);
 	},
 };
 
@@ -63,7 +59,7 @@ export const bool_word: codec<boolean> = {
 	to_json: String,
 	of_json: (json) => {
 		if (json === "true" || json === "false") return json === "true";
-		return refuse(exn_msg_cant_import_from_json("boolean"), json);
+		return Json.refuse(exn_msg_cant_import_from_json("boolean"), json);
 	},
 };
 
@@ -72,7 +68,7 @@ export const unit: codec<undefined> = {
 	of_json: (json) =>
 		json === null
 			? undefined
-			: refuse(exn_msg_cant_import_from_json("unit"), json),
+			: Json.refuse(exn_msg_cant_import_from_json("unit"), json),
 };
 
 /** JSON kept as it is. */
@@ -90,7 +86,7 @@ export function enumeration<T extends string>(
 	for (const constant in texts) constants.set(texts[constant], constant);
 	return {
 		to_json: (value) => texts[value],
-		of_json: (json) => constants.get(json) ?? refuse(error_msg, json),
+		of_json: (json) => constants.get(json) ?? Json.refuse(error_msg, json),
 	};
 }
 
@@ -104,7 +100,7 @@ export const refused_whole = <T>(
 		try {
 			return codec.of_json(json);
 		} catch (error) {
-			if (error instanceof Json.Type_error) return refuse(error_msg, json);
+			if (error instanceof Json.Type_error) return Json.refuse(error_msg, json);
 			throw error;
 		}
 	},
@@ -141,7 +137,7 @@ export function list<T>(
 		to_json: (values) => values.map(codec.to_json),
 		of_json: (json) => {
 			if (json === null) return [];
-			if (!Json.is_list(json)) return refuse(error_msg, json);
+			if (!Json.is_list(json)) return Json.refuse(error_msg, json);
 			return reading(error_msg, json, () => json.map(codec.of_json));
 		},
 	};
@@ -154,29 +150,8 @@ export const items = <T>(
 ): codec<readonly T[]> => ({
 	to_json: (values) => values.map(codec.to_json),
 	of_json: (json) =>
-		Json.is_list(json) ? json.map(codec.of_json) : refuse(error_msg, json),
+		Json.is_list(json) ? json.map(codec.of_json) : Json.refuse(error_msg, json),
 });
-
-/** Names and values as the members of an object, in their order. */
-export function assoc<T>(
-	codec: codec<T>,
-	error_msg: string = exn_msg_cant_import_from_json("association"),
-): codec<readonly (readonly [string, T])[]> {
-	return {
-		to_json: (pairs) =>
-			Json.record(
-				pairs.map(([name]) => name),
-				pairs.map(([, value]) => codec.to_json(value)),
-			),
-		of_json: (json) => {
-			if (json === null) return [];
-			if (!Json.is_object(json)) return refuse(error_msg, json);
-			return reading(error_msg, json, () =>
-				json.names.map((name, i) => [name, codec.of_json(json.values[i])]),
-			);
-		},
-	};
-}
 
 /** An object without the members that say nothing. */
 export const smart_assoc = (members: readonly Json.member[]): Json.t =>
@@ -209,12 +184,12 @@ export function record<T extends object>(
 			),
 		of_json: (json) => {
 			if (!Json.is_object(json) || json.names.length !== names.length)
-				return refuse(error_msg, json);
+				return Json.refuse(error_msg, json);
 			return reading(error_msg, json, () => {
 				const value: Partial<T> = {};
 				for (const name of names) {
 					const inner = Json.member(json, labels[name] ?? name);
-					if (inner === undefined) return refuse(error_msg, json);
+					if (inner === undefined) return Json.refuse(error_msg, json);
 					value[name] = fields[name].of_json(inner);
 				}
 				return value as T;
@@ -241,14 +216,71 @@ export function record_with_defaults<T extends object>(
 					.map((name) => [name, fields[name].to_json(value[name])]),
 			),
 		of_json: (json) => {
-			if (!Json.is_object(json)) return refuse(error_msg, json);
+			if (!Json.is_object(json)) return Json.refuse(error_msg, json);
 			const value = { ...defaults };
 			for (const [member, inner] of Json.members(json)) {
 				const name = names.find((one) => one === member);
-				if (name === undefined) return refuse(error_msg, json);
+				if (name === undefined) return Json.refuse(error_msg, json);
 				value[name] = fields[name].of_json(inner);
 			}
 			return value;
+		},
+	};
+}
+
+/**
+ * An object without its empty members: those that are null, or a list or an object of
+ * nothing. Only the `required` ones have to be there to be read.
+ */
+export function compact_record<T extends object>(
+	error_msg: string,
+	required: readonly (keyof T & string)[],
+	fields: fields<T>,
+	labels: { readonly [name in keyof T]?: string } = {},
+): codec<T> {
+	const names = Object.keys(fields) as (keyof T & string)[];
+	const label = (name: keyof T & string) => labels[name] ?? name;
+	const known = new Set(names.map(label));
+	return {
+		to_json: (value) =>
+			smart_assoc(
+				names.map((name) => [label(name), fields[name].to_json(value[name])]),
+			),
+		of_json: (json) => {
+			if (
+				!Json.is_object(json) ||
+				json.names.some((member) => !known.has(member)) ||
+				required.some((name) => Json.member(json, label(name)) === undefined)
+			)
+				return Json.refuse(error_msg, json);
+			return reading(error_msg, json, () => {
+				const value: Partial<T> = {};
+				for (const name of names)
+					value[name] = fields[name].of_json(
+						Json.member(json, label(name)) ?? null,
+					);
+				return value as T;
+			});
+		},
+	};
+}
+
+/** A record as the list of its fields, in the order of their declaration. */
+export function row<T extends object>(
+	error_msg: string,
+	fields: fields<T>,
+): codec<T> {
+	const names = Object.keys(fields) as (keyof T & string)[];
+	return {
+		to_json: (value) => names.map((name) => fields[name].to_json(value[name])),
+		of_json: (json) => {
+			if (!Json.is_list(json) || json.length !== names.length)
+				return Json.refuse(error_msg, json);
+			const value: Partial<T> = {};
+			names.forEach((name, i) => {
+				value[name] = fields[name].of_json(json[i]);
+			});
+			return value as T;
 		},
 	};
 }
@@ -286,7 +318,7 @@ export function tuple<T extends readonly unknown[]>(
 		to_json: (values) => codecs.map((codec, i) => codec.to_json(values[i])),
 		of_json: (json) => {
 			if (!Json.is_list(json) || json.length !== codecs.length)
-				return refuse(error_msg, json);
+				return Json.refuse(error_msg, json);
 			return codecs.map((codec, i) => codec.of_json(json[i])) as unknown as T;
 		},
 	};
@@ -338,10 +370,10 @@ export function variant<T extends { readonly kind: string }>(
 		of_json: (json) => {
 			const found = Json.is_list(json) ? by_tag.get(json[0]) : undefined;
 			if (!Json.is_list(json) || found === undefined)
-				return refuse(error_msg, json);
+				return Json.refuse(error_msg, json);
 			const [kind, [, fields]] = found;
 			const names = Object.keys(fields);
-			if (json.length !== names.length + 1) return refuse(error_msg, json);
+			if (json.length !== names.length + 1) return Json.refuse(error_msg, json);
 			const value: Record<string, unknown> = { kind };
 			names.forEach((name, i) => {
 				value[name] = fields[name].of_json(json[i + 1]);

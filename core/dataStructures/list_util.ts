@@ -1,19 +1,13 @@
 /** What arrays can't do by themselves. */
 
-export function exists_uniq<T>(
-	holds: (element: T) => boolean,
-	elements: readonly T[],
-): boolean {
-	const first = elements.findIndex(holds);
-	return first !== -1 && !elements.some((x, i) => i > first && holds(x));
-}
+type compare<T> = (a: T, b: T) => number;
 
 /**
  * Merges two sorted lists; of two equal elements the first list's stays. A list
  * that holds everything is itself the result.
  */
 export function merge_uniq<T>(
-	compare: (a: T, b: T) => number,
+	compare: compare<T>,
 	first: readonly T[],
 	second: readonly T[],
 ): readonly T[] {
@@ -40,11 +34,12 @@ export function merge_uniq<T>(
 	return only_second ? second : merged;
 }
 
+/** Of neighbours that compare as equal the first one stays. */
 export const remove_consecutive_double = <T>(
-	equal: (a: T, b: T) => boolean,
+	compare: compare<T>,
 	elements: readonly T[],
 ): readonly T[] =>
-	elements.filter((x, i) => i === 0 || !equal(elements[i - 1], x));
+	elements.filter((x, i) => i === 0 || compare(elements[i - 1], x) !== 0);
 
 /** The values of the elements that have one. */
 export function map_option<A, B>(
@@ -57,4 +52,23 @@ export function map_option<A, B>(
 		if (value !== undefined) values.push(value);
 	}
 	return values;
+}
+
+/** Appends an element to the list under a key, which begins with the first one. */
+export function add_to_group<K, T>(
+	groups: Map<K, T[]>,
+	key: K,
+	element: T,
+): void {
+	const group = groups.get(key);
+	if (group === undefined) groups.set(key, [element]);
+	else group.push(element);
+}
+
+/** The table, or a longer one with the same content. */
+export function with_room(table: Int32Array, length: number): Int32Array {
+	if (length <= table.length) return table;
+	const longer = new Int32Array(Math.max(length, 2 * table.length));
+	longer.set(table);
+	return longer;
 }

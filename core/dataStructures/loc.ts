@@ -124,9 +124,7 @@ export function compact(
 		},
 		of_json: (json) => {
 			if (json === null) return dummy;
-			const refuse = (): never => {
-				throw new Json.Type_error(invalid_location, json);
-			};
+			const refuse = () => Json.refuse(invalid_location, json);
 			if (!Json.is_object(json) || json.names.length > 5) return refuse();
 			const int = (name: string): number => {
 				const value = Json.member(json, name);
@@ -159,10 +157,10 @@ export function annoted<T>(
 		of_json: (json) => {
 			const val = Json.is_object(json) ? Json.member(json, "val") : undefined;
 			if (!Json.is_object(json) || val === undefined || json.names.length > 2)
-				throw new Json.Type_error(invalid_location, json);
+				return Json.refuse(invalid_location, json);
 			const loc = Json.member(json, "loc");
 			if (json.names.length === 2 && loc === undefined)
-				throw new Json.Type_error(invalid_location, json);
+				return Json.refuse(invalid_location, json);
 			return [
 				codec.of_json(val),
 				loc === undefined ? dummy : range.of_json(loc),

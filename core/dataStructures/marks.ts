@@ -180,6 +180,12 @@ export const line_comment = "//";
 export const within = ([open, close]: brackets, inner: string): string =>
 	open + inner + close;
 
+/** Leaves out brackets with nothing inside. */
+export const within_unless_empty = (
+	brackets: brackets,
+	inner: string,
+): string => (inner === "" ? "" : within(brackets, inner));
+
 // Words
 
 export const separator = ",";

@@ -1,13 +1,12 @@
 /** The sets and maps that everybody uses, over the common types of keys. */
-import { int_compare } from "./balanced_tree.ts";
+import * as Balanced_tree from "./balanced_tree.ts";
 import * as SetMap from "./setMap.ts";
-
-export { int_compare };
 
 export type pair<T> = readonly [T, T];
 
-export const int_pair_compare = (a: pair<number>, b: pair<number>): number =>
-	int_compare(a[0], b[0]) || int_compare(a[1], b[1]);
+const int_pair_compare = (a: pair<number>, b: pair<number>): number =>
+	Balanced_tree.int_compare(a[0], b[0]) ||
+	Balanced_tree.int_compare(a[1], b[1]);
 
 export const pair_equal = <A, B>(
 	eqa: (x: A, y: A) => boolean,
@@ -22,9 +21,10 @@ export function string_compare(a: string, b: string): number {
 	for (let i = 0; i < length; i++) {
 		const unit_a = a.charCodeAt(i);
 		const unit_b = b.charCodeAt(i);
-		if (unit_a !== unit_b) return int_compare(rank(unit_a), rank(unit_b));
+		if (unit_a !== unit_b)
+			return Balanced_tree.int_compare(rank(unit_a), rank(unit_b));
 	}
-	return int_compare(a.length, b.length);
+	return Balanced_tree.int_compare(a.length, b.length);
 }
 
 /** Surrogates stand for code points beyond those of all other units. */
@@ -42,7 +42,7 @@ export const String2SetMap = SetMap.Make<pair<string>>({
 });
 
 export const IntSetMap = SetMap.Make<number>({
-	compare: int_compare,
+	compare: Balanced_tree.int_compare,
 	print: String,
 });
 

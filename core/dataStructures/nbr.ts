@@ -53,7 +53,7 @@ export function cast_bin_op(op: binary_op, x: t, y: t): t {
 type unary<T> = (x: T) => T;
 
 /** A real without an operation of its own becomes a 32-bit integer. */
-export function cast_un_op(
+function cast_un_op(
 	op: {
 		readonly F?: unary<number>;
 		readonly I?: unary<number>;
@@ -85,7 +85,7 @@ const order = (a: number | bigint, b: number | bigint): number =>
 
 export const is_equal = (x: t, y: t): boolean => compare(x, y) === 0;
 
-export const is_zero = (x: t): boolean => Number(x.value) === 0;
+const is_zero = (x: t): boolean => Number(x.value) === 0;
 
 export function of_compare_op(op: Operator.compare_op, x: t, y: t): boolean {
 	switch (op) {
@@ -234,6 +234,8 @@ export function short_text(value: number, digits = 12): string {
 	if (!Number.isFinite(value))
 		return value < 0 ? `-${Marks.constant.infinity}` : Marks.constant.infinity;
 	if (Object.is(value, -0)) return "-0";
+	// Most numbers in plots are counts, which have ten digits at most.
+	if (digits >= 10 && (value | 0) === value) return String(value);
 	const rounded = Number(value.toPrecision(digits));
 	const size = Math.abs(rounded);
 	if (size === 0 || (size >= 1e-4 && size < 10 ** digits))
@@ -242,17 +244,13 @@ export function short_text(value: number, digits = 12): string {
 }
 
 /** The same with a point where it would read as an integer: `1.` */
-export function float_text(value: number, digits?: number): string {
+function float_text(value: number, digits?: number): string {
 	const text = short_text(value, digits);
 	return /^-?\d+$/.test(text) ? `${text}.` : text;
 }
 
 export const print = (x: t): string =>
 	x.kind === "F" ? float_text(x.value) : String(x.value);
-
-/** Nothing for what is infinite or no number. */
-export const print_option = (x: t): string =>
-	Number.isFinite(Number(x.value)) ? print(x) : "";
 
 /** Enough to tell any two reals apart. */
 const all_digits = 17;
@@ -304,7 +302,7 @@ export const codec: JsonUtil.codec<t> = {
 			return (json | 0) === json ? I(json) : I64(BigInt(json));
 		if (Json.is_real(json)) return F(json.value);
 		const number = typeof json === "string" ? of_text(json) : undefined;
-		if (number === undefined) throw new Json.Type_error("Not a number", json);
+		if (number === undefined) return Json.refuse("Not a number", json);
 		return number;
 	},
 };

@@ -105,7 +105,7 @@ export type printed = {
 export const atom = (text: string): printed => ({ text, level: level.atom });
 
 /** The text, in parentheses if it is looser than its place allows. */
-export const operand = (loosest: number, inner: printed): string =>
+const operand = (loosest: number, inner: printed): string =>
 	inner.level < loosest
 		? Marks.within(Marks.in_expression, inner.text)
 		: inner.text;
@@ -220,6 +220,6 @@ export const rev_dep_codec: JsonUtil.codec<rev_dep> = {
 			const [kind, id] = json;
 			if (is_kind(kind) && typeof id === "number") return { kind, id };
 		}
-		throw new Json.Type_error("Incorrect rev_dep", json);
+		return Json.refuse("Incorrect rev_dep", json);
 	},
 };

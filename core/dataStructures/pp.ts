@@ -30,12 +30,6 @@ export const option = <T>(
 	before = "",
 ): string => (value === undefined ? "" : before + print(value));
 
-export const pair = <A, B>(
-	print_first: (value: A) => string,
-	print_second: (value: B) => string,
-	[first, second]: readonly [A, B],
-): string => `(${print_first(first)}${comma}${print_second(second)})`;
-
 /** `1 event`, `2 events` */
 export const counted = (
 	count: number,

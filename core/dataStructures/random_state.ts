@@ -3,7 +3,7 @@
  * same numbers in a page, in a worker and in Node.js, so a run can be repeated
  * anywhere.
  */
-import { Invalid_argument } from "./failure.ts";
+import * as Failure from "./failure.ts";
 
 /**
  * Three mixed words and a counter (the small fast counting generator). A typed
@@ -57,7 +57,9 @@ export function int(state: t, bound: number): number {
 
 function large_int(state: t, bound: number): number {
 	if (!(bound >= 1 && bound <= 2 ** 53))
-		throw new Invalid_argument(`No integer can be drawn below ${bound}`);
+		throw new Failure.Invalid_argument(
+			`No integer can be drawn below ${bound}`,
+		);
 	for (;;) {
 		const bits = next_53(state);
 		const value = bits % bound;

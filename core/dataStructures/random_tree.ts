@@ -2,7 +2,7 @@
  * Draws an id with a chance in proportion to its weight: the next rule, by the
  * activities of all rules. An infinite weight comes before every finite one.
  */
-import { Invalid_argument, Not_found } from "./failure.ts";
+import * as Failure from "./failure.ts";
 import * as IntCollection from "./intCollection.ts";
 import * as Random_state from "./random_state.ts";
 
@@ -47,7 +47,9 @@ export function create(capacity: number): t {
 
 export function add(id: number, weight: number, tree: t): void {
 	if (!(weight >= 0))
-		throw new Invalid_argument("Negative value forbidden in Random_tree");
+		throw new Failure.Invalid_argument(
+			"Negative value forbidden in Random_tree",
+		);
 	check_id(id, tree);
 	if (weight === Number.POSITIVE_INFINITY) {
 		IntCollection.add(id, tree.infinite);
@@ -60,7 +62,9 @@ export function add(id: number, weight: number, tree: t): void {
 
 function check_id(id: number, { capacity }: t): void {
 	if (!(id >= 0 && id < capacity))
-		throw new Invalid_argument(`Random_tree: no id ${id} below ${capacity}`);
+		throw new Failure.Invalid_argument(
+			`Random_tree: no id ${id} below ${capacity}`,
+		);
 }
 
 function set(id: number, weight: number, tree: t): void {
@@ -106,7 +110,7 @@ export function random(random_state: Random_state.t, tree: t): number {
 	const drawn = IntCollection.random(random_state, tree.infinite);
 	if (drawn !== undefined) return drawn;
 	const all = total(tree);
-	if (!(all > 0)) throw new Not_found("Random_tree.random: no weight");
+	if (!(all > 0)) throw new Failure.Not_found("Random_tree.random: no weight");
 	for (;;) {
 		const id = id_at(Random_state.float(random_state, all), tree);
 		if (id >= 0) return id;

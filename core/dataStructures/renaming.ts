@@ -2,7 +2,7 @@
  * One-to-one maps between small numbers: how the agents of a pattern are placed
  * on those of another pattern or of the mixture.
  */
-import { assert, Failure, Invalid_argument } from "./failure.ts";
+import * as Failure from "./failure.ts";
 import * as Json from "./json.ts";
 import type * as JsonUtil from "./jsonUtil.ts";
 import * as Pp from "./pp.ts";
@@ -74,18 +74,6 @@ export const image = (renaming: t): readonly number[] =>
 	);
 
 /** In increasing order of the sources. */
-export function fold<A>(
-	f: (source: number, image: number, accumulator: A) => A,
-	{ images }: t,
-	initial: A,
-): A {
-	let accumulator = initial;
-	for (let source = 0; source < images.length; source++)
-		if (images[source] !== none)
-			accumulator = f(source, images[source], accumulator);
-	return accumulator;
-}
-
 export function to_list({
 	images,
 }: t): readonly (readonly [source: number, image: number])[] {
@@ -125,7 +113,7 @@ export function unsafe_imperative_add(
 	renaming: t,
 ): void {
 	if (!(source >= 0 && image >= 0))
-		throw new Invalid_argument(`Renaming: ${source} to ${image}`);
+		throw new Failure.Invalid_argument(`Renaming: ${source} to ${image}`);
 	const { images } = renaming;
 	while (images.length < source) images.push(none);
 	images[source] = image;
@@ -187,9 +175,11 @@ export function cyclic_permutation_from_list(
 	numbers: readonly number[],
 ): t {
 	if (numbers.length === 0)
-		throw new Failure("Renaming.cyclic_permutation_from_list: empty list");
+		throw new Failure.Failure(
+			"Renaming.cyclic_permutation_from_list: empty list",
+		);
 	const last = numbers.indexOf(stop);
-	assert(last >= 0, `${stop} is not in the cycle`);
+	Failure.assert(last >= 0, `${stop} is not in the cycle`);
 	const cycle = empty();
 	for (let i = 0; i < last; i++)
 		unsafe_imperative_add(numbers[i], numbers[i + 1], cycle);
@@ -222,8 +212,7 @@ export const print_full = ({ images }: t): string =>
 export const codec: JsonUtil.codec<t> = {
 	to_json: (renaming) => to_list(renaming).toReversed(),
 	of_json: (json) => {
-		if (!Json.is_list(json))
-			throw new Json.Type_error("Incorrect renaming", json);
+		if (!Json.is_list(json)) return Json.refuse("Incorrect renaming", json);
 		const renaming = empty();
 		for (const item of json) {
 			const [source, image] =
@@ -234,8 +223,7 @@ export const codec: JsonUtil.codec<t> = {
 				source >= 0 &&
 				image >= 0 &&
 				imperative_add(source, image, renaming);
-			if (!is_correct)
-				throw new Json.Type_error("Incorrect renaming item", item);
+			if (!is_correct) return Json.refuse("Incorrect renaming item", item);
 		}
 		return renaming;
 	},

@@ -87,7 +87,7 @@ const is_severity = (word: string): word is severity =>
 function severity_of_json(json: Json.t): severity {
 	const word = JsonUtil.string.of_json(json);
 	if (is_severity(word)) return word;
-	throw new Json.Type_error(
+	return Json.refuse(
 		word === "quiet"
 			? "The message has no severity"
 			: `The severity can't be read: "${word}" is no level`,
@@ -106,7 +106,7 @@ export const message_codec: JsonUtil.codec<message> = {
 	},
 	of_json: (json) => {
 		if (!Json.is_object(json))
-			throw new Json.Type_error("Not a correct message", json);
+			return Json.refuse("Not a correct message", json);
 		let message: message = { severity: "error", text: "" };
 		for (const [name, value] of Json.members(json))
 			if (name === "severity")
@@ -115,7 +115,7 @@ export const message_codec: JsonUtil.codec<message> = {
 				message = { ...message, text: JsonUtil.string.of_json(value) };
 			else if (name === "range")
 				message = { ...message, range: Loc.codec.of_json(value) };
-			else throw new Json.Type_error(`A message has no field "${name}"`, json);
+			else return Json.refuse(`A message has no field "${name}"`, json);
 		return message;
 	},
 };
@@ -125,7 +125,7 @@ export const messages_codec = JsonUtil.list(message_codec);
 function status_of_json(json: Json.t): status {
 	for (const status in codes)
 		if (codes[status as status] === json) return status as status;
-	throw new Json.Type_error(
+	return Json.refuse(
 		`Status ${Json.to_string(json)} is out of the scope of Duvov`,
 		json,
 	);
@@ -146,7 +146,7 @@ export function codec<Value, Error>(
 		],
 		of_json: (json) => {
 			if (!Json.is_list(json) || json.length !== 3)
-				throw new Json.Type_error("Not a correct result", json);
+				return Json.refuse("Not a correct result", json);
 			const [tag, inner, code] = json;
 			if (tag === "Ok")
 				return {
@@ -160,10 +160,7 @@ export function codec<Value, Error>(
 					error: error.of_json(inner),
 					status: status_of_json(code),
 				};
-			throw new Json.Type_error(
-				`${Json.to_string(tag)} is no kind of result`,
-				json,
-			);
+			return Json.refuse(`${Json.to_string(tag)} is no kind of result`, json);
 		},
 	};
 }

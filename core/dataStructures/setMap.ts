@@ -24,7 +24,7 @@ export type instance<K> = ReturnType<typeof Make<K>>;
 /**
  * Regroups sets and maps over `A` by a function from `A` to `B`. What falls
  * together is merged in increasing order of the old keys, beginning with
- * `identity_elt`. The monadic forms hand the caller's parameter and handler on.
+ * `identity_elt`.
  */
 export function Proj<A, B>(a: instance<A>, b: instance<B>) {
 	const proj_map = <D, R>(
@@ -57,37 +57,7 @@ export function Proj<A, B>(a: instance<A>, b: instance<B>) {
 			b.Map.empty,
 		);
 
-	return {
-		proj_map,
-		proj_map_monadic: <P, H, D, R>(
-			parameter: P,
-			handler: H,
-			f: (key: A) => B,
-			identity_elt: R,
-			merge: (parameter: P, handler: H, previous: R, data: D) => R,
-			m: map<A, D>,
-		): map<B, R> =>
-			proj_map(
-				f,
-				identity_elt,
-				(previous: R, data: D) => merge(parameter, handler, previous, data),
-				m,
-			),
-		proj_set,
-		proj_set_monadic: <P, H>(
-			parameter: P,
-			handler: H,
-			f: (parameter: P, handler: H, x: A) => B,
-			s: set<A>,
-		): set<B> => proj_set((x) => f(parameter, handler, x), s),
-		partition_set,
-		partition_set_monadic: <P, H>(
-			parameter: P,
-			handler: H,
-			f: (parameter: P, handler: H, x: A) => B,
-			s: set<A>,
-		): map<B, set<A>> => partition_set((x) => f(parameter, handler, x), s),
-	};
+	return { proj_map, proj_set, partition_set };
 }
 
 /** Regroups a map over `A` into a map over `B` of maps over `C`. */
@@ -112,23 +82,5 @@ export function Proj2<A, B, C>(a: instance<A>, b: instance<B>, c: instance<C>) {
 			b.Map.empty,
 		);
 
-	return {
-		proj2,
-		proj2_monadic: <P, H, D, R>(
-			parameter: P,
-			handler: H,
-			f: (key: A) => B,
-			g: (key: A) => C,
-			identity_elt: R,
-			merge: (parameter: P, handler: H, previous: R, data: D) => R,
-			m: map<A, D>,
-		): map<B, map<C, R>> =>
-			proj2(
-				f,
-				g,
-				identity_elt,
-				(previous: R, data: D) => merge(parameter, handler, previous, data),
-				m,
-			),
-	};
+	return { proj2 };
 }

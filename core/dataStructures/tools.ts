@@ -1,5 +1,6 @@
 /** Small operations on integers, lists and names that many modules share. */
 import * as Failure from "./failure.ts";
+import * as List_util from "./list_util.ts";
 import * as Marks from "./marks.ts";
 
 type compare<T> = (a: T, b: T) => number;
@@ -78,20 +79,6 @@ export function array_min_equal_not_null<A, B>(
 
 // Lists
 
-/** A shorter array comes first; equally long ones are compared in order. */
-export function array_compare<T>(
-	compare: compare<T>,
-	a: readonly T[],
-	b: readonly T[],
-): number {
-	if (a.length !== b.length) return a.length - b.length;
-	for (let i = 0; i < a.length; i++) {
-		const order = compare(a[i], b[i]);
-		if (order !== 0) return order;
-	}
-	return 0;
-}
-
 export function array_fold_left2i<A, B, Acc>(
 	f: (i: number, acc: Acc, a: A, b: B) => Acc,
 	start: Acc,
@@ -110,12 +97,13 @@ export const remove_double_elements = <T>(
 	compare: compare<T>,
 	elements: readonly T[],
 ): readonly T[] =>
-	elements
-		.toSorted((a, b) => compare(b, a))
-		.filter((x, i, sorted) => i === 0 || compare(sorted[i - 1], x) !== 0);
+	List_util.remove_consecutive_double(
+		compare,
+		elements.toSorted((a, b) => compare(b, a)),
+	);
 
 /** Adds up the counts of neighbours with the same key. */
-export function smash_duplicate_in_ordered_list<K>(
+function smash_duplicate_in_ordered_list<K>(
 	compare: compare<K>,
 	counted: readonly (readonly [key: K, count: number])[],
 ): readonly (readonly [key: K, count: number])[] {

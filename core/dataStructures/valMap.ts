@@ -3,7 +3,7 @@
  * out of many: the complexes in which a rule can act on two agents at once.
  */
 import * as Balanced_tree from "./balanced_tree.ts";
-import { Invalid_argument } from "./failure.ts";
+import * as Failure from "./failure.ts";
 import * as Pp from "./pp.ts";
 import * as Random_state from "./random_state.ts";
 
@@ -109,7 +109,7 @@ export function remove(key: number, map: t): t {
  * next ones to the right subtree and the highest to the node itself.
  */
 export function random(random_state: Random_state.t, map: t): number {
-	if (map.total <= 0) throw new Invalid_argument("Val_map.random_val");
+	if (map.total <= 0) throw new Failure.Invalid_argument("Val_map.random_val");
 	let place = map;
 	let rest = Random_state.int(random_state, map.total);
 	for (;;) {

@@ -5,9 +5,9 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
-import * as Malformed_rule from "../terms/malformed_rule.ts";
 import type * as Ast from "./ast.ts";
 import * as Ast_mixture from "./ast_mixture.ts";
+import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
 type reading = Pick<Scope.t, "warn" | "syntax_version">;

@@ -80,43 +80,6 @@ const initial_content = (
 		],
 	});
 
-// Objects without their empty members
-
-/**
- * Like `JsonUtil.record`, but of the members only the one called `leading` has to be
- * there: the others are not written where they would be null or empty.
- */
-function compact_record<T extends object>(
-	error_msg: string,
-	leading: (keyof T & string) | undefined,
-	fields: { readonly [name in keyof T]-?: JsonUtil.codec<T[name]> },
-	labels: { readonly [name in keyof T]?: string } = {},
-): JsonUtil.codec<T> {
-	const names = Object.keys(fields) as (keyof T & string)[];
-	const label = (name: keyof T & string) => labels[name] ?? name;
-	const known = new Set(names.map(label));
-	return {
-		to_json: (value) =>
-			JsonUtil.smart_assoc(
-				names.map((name) => [label(name), fields[name].to_json(value[name])]),
-			),
-		of_json: (json) => {
-			if (
-				!Json.is_object(json) ||
-				json.names.some((member) => !known.has(member)) ||
-				(leading && Json.member(json, label(leading)) === undefined)
-			)
-				throw new Json.Type_error(error_msg, json);
-			const value: Partial<T> = {};
-			for (const name of names)
-				value[name] = fields[name].of_json(
-					Json.member(json, label(name)) ?? null,
-				);
-			return value as T;
-		},
-	};
-}
-
 // Agents
 
 export const counter_test: JsonUtil.codec<Ast.counter_test> = {
@@ -140,7 +103,7 @@ export const counter_test: JsonUtil.codec<Ast.counter_test> = {
 				if (word === counter_test_words[kind] && typeof value === "number")
 					return { kind, value };
 		}
-		throw new Json.Type_error("Incorrect counter test", json);
+		return Json.refuse("Incorrect counter test", json);
 	},
 };
 
@@ -210,18 +173,18 @@ function port_codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<Ast.port> {
 	};
 	const nothing = { state: [], mod: undefined };
 	return JsonUtil.map(
-		compact_record<port>(not_a_port, "port_name", {
+		JsonUtil.compact_record<port>(not_a_port, ["port_name"], {
 			port_name: name,
 			port_int: or_null(
 				nothing,
-				compact_record<port["port_int"]>(not_a_port, undefined, {
+				JsonUtil.compact_record<port["port_int"]>(not_a_port, [], {
 					state: JsonUtil.list(state),
 					mod: JsonUtil.option(name),
 				}),
 			),
 			port_link: or_null(
 				nothing,
-				compact_record<port["port_link"]>(not_a_port, undefined, {
+				JsonUtil.compact_record<port["port_link"]>(not_a_port, [], {
 					state: JsonUtil.list(Loc.annoted(link, range)),
 					mod: JsonUtil.option(link_mod_codec(range)),
 				}),
@@ -291,9 +254,9 @@ function agent_codec<counter>(
 		Extract<Ast.parametric_agent<counter>, { readonly kind: "Present" }>,
 		"kind"
 	>;
-	const present = compact_record<present>(
+	const present = JsonUtil.compact_record<present>(
 		"Not an AST agent",
-		"name",
+		["name"],
 		{
 			name: Loc.annoted(JsonUtil.string, range),
 			sites: JsonUtil.list(site_codec(counter, range)),
@@ -375,30 +338,12 @@ const perturbation_codec = (
 	modif: JsonUtil.codec<Ast.modif_expr>,
 	condition: JsonUtil.codec<Loc.annoted<Ast.bool_expr>>,
 ): JsonUtil.codec<Ast.perturbation> =>
-	JsonUtil.map(
-		JsonUtil.tuple<
-			readonly [
-				Ast.perturbation["alarm"],
-				Ast.perturbation["condition"],
-				Ast.perturbation["effect"],
-				Ast.perturbation["repeat"],
-			]
-		>(
-			"Not a perturbation",
-			JsonUtil.option(Nbr.codec),
-			JsonUtil.option(condition),
-			JsonUtil.list(modif),
-			JsonUtil.option(condition),
-		),
-		({ alarm, condition, effect, repeat }: Ast.perturbation) =>
-			[alarm, condition, effect, repeat] as const,
-		([alarm, condition, effect, repeat]) => ({
-			alarm,
-			condition,
-			effect,
-			repeat,
-		}),
-	);
+	JsonUtil.row<Ast.perturbation>("Not a perturbation", {
+		alarm: JsonUtil.option(Nbr.codec),
+		condition: JsonUtil.option(condition),
+		effect: JsonUtil.list(modif),
+		repeat: JsonUtil.option(condition),
+	});
 
 const incorrect_modification = "Incorrect AST modification";
 

@@ -9,7 +9,7 @@ import * as Mods from "../dataStructures/mods.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
-import * as Malformed_rule from "../terms/malformed_rule.ts";
+import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
 type bond_end = {

@@ -12,9 +12,9 @@ import * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
-import * as Malformed_rule from "../terms/malformed_rule.ts";
 import type * as Ast from "./ast.ts";
 import * as Inverted_counters from "./inverted_counters.ts";
+import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
 /** What the mixture has to show at a counted site, and how the counter changes. */
@@ -52,22 +52,17 @@ type declaration = {
 };
 
 function declaration(
-	{ signatures, counters_info }: Scope.t,
+	scope: Scope.t,
 	agent_type: number,
 	site: number,
 ): declaration {
-	const counter = Counters_info.get_counter_sig(
-		signatures,
-		counters_info,
-		agent_type,
-		site,
-	);
+	const counter = Counters_info.get_counter_sig(scope, agent_type, site);
 	const { counter_sig_visible, counter_sig_min, counter_sig_max } = counter;
 	const [name, range] =
 		counter_sig_visible.kind === "From_original_ast"
 			? counter.counter_sig_name
 			: counter_sig_visible.conversion.from_sig_name;
-	const title = `counter "${name}" of agent "${Signature.print_agent(signatures, agent_type)}"`;
+	const title = `counter "${name}" of agent "${Signature.print_agent(scope.signatures, agent_type)}"`;
 	const min = counter_sig_min?.[0];
 	if (min === undefined)
 		throw new ExceptionDefn.Malformed_Decl(

@@ -95,11 +95,11 @@ export function compile_inits(
 	model: Model.t,
 	init: readonly LDuvov_compiler.init_statement[],
 ): initial_state {
-	const { signatures } = model.domain;
+	const { signatures, counters_info } = model.domain;
 	const context: Compiled_rules.context = {
 		warn,
 		contact_map: model.contact_map,
-		pre_env: Pattern_pre_env.empty(signatures, model.counters_info),
+		pre_env: Pattern_pre_env.empty(signatures, counters_info),
 	};
 	const definition = (variable: number) =>
 		Loc.value(NamedDecls.elt_val(model.algs, variable));
@@ -330,7 +330,6 @@ export async function compile(
 		interventions,
 		...dependencies,
 		contact_map,
-		counters_info,
 	};
 	await pause();
 

@@ -128,7 +128,7 @@ const scope_of = (
 	warn: warn(settings),
 	syntax_version: settings.syntax_version,
 	signatures: model.domain.signatures,
-	counters_info: model.counters_info,
+	counters_info: model.domain.counters_info,
 	contact_map,
 	tokens: model.tokens.finder,
 	variables: model.algs.finder,

@@ -19,26 +19,19 @@ export type twin = {
 	readonly delta: (delta: number) => number;
 };
 
-export const inverted_counter_name = (name: string): string =>
-	name + Signature.inverted_counter_suffix;
-
 export function twin(
-	{ signatures, counters_info }: Scope.t,
+	scope: Scope.t,
 	agent_type: number,
 	site: number,
 ): twin | undefined {
-	const sites = Signature.get(signatures, agent_type);
-	const twin_site = sites.finder.get(
-		inverted_counter_name(Signature.site_of_num(site, sites)),
+	const twin_site = Signature.inverted_counter(
+		scope.signatures,
+		agent_type,
+		site,
 	);
 	if (twin_site === undefined) return undefined;
 	const { convert_value, convert_delta } = Counters_info.get_conversion_info(
-		Counters_info.get_counter_sig(
-			signatures,
-			counters_info,
-			agent_type,
-			twin_site,
-		),
+		Counters_info.get_counter_sig(scope, agent_type, twin_site),
 	);
 	return {
 		site: twin_site,
@@ -114,7 +107,7 @@ function twin_declaration(counter: Ast.counter_sig): Ast.counter_sig {
 		return Loc.copy_annot(bound, opposite(bound[0]));
 	});
 	return {
-		counter_sig_name: [inverted_counter_name(name), range],
+		counter_sig_name: [Signature.inverted_counter_name(name), range],
 		counter_sig_min: min,
 		counter_sig_max: max,
 		counter_sig_visible: {

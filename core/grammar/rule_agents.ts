@@ -7,10 +7,10 @@ import * as Loc from "../dataStructures/loc.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
-import * as Malformed_rule from "../terms/malformed_rule.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
 import * as Counters_compiler from "./counters_compiler.ts";
+import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
 type present = Extract<Ast.agent, { readonly kind: "Present" }>;

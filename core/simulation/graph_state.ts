@@ -101,7 +101,7 @@ export function empty(
 		model.rules.map((rule) => Rule_program.compile(domain, rule)),
 	);
 	const unary_patterns = [...Model.unary_patterns(model)];
-	const roots = Roots.empty(model.domain.dag.length, unary_patterns);
+	const roots = Roots.empty(model.domain, unary_patterns);
 	const values = Expr_interpreter.create(
 		counter,
 		roots.sets,
@@ -272,7 +272,7 @@ export function incorporate_extra_pattern(
 function change_domain(env: Pattern_env.t, graph: t): void {
 	const { roots, outdated, model, programs } = graph;
 	const known = graph.domain.env.dag;
-	Root_sets.add_sets(env.dag.length, roots.sets);
+	Roots.add_patterns(env, roots);
 	// A number may have stood for another pattern, typed before and then refused.
 	env.dag.forEach(({ content }, id) => {
 		if (known[id]?.content !== content) Root_sets.clear(id, roots.sets);

@@ -9,16 +9,15 @@ import * as Random_state from "../dataStructures/random_state.ts";
  * A set has a list of its members, in no particular order, and pages that tell for
  * each agent where it is in that list, counted from 1, or 0. Stretches of agents
  * without any member share the page at the beginning of the table, which is blank.
+ *
+ * Sets of agents of one type have common pages: what they say of an agent lies side
+ * by side, as an event mostly changes several of them.
  */
 export type t = {
-	/** By set: how many members it has, and how many there is room for. */
+	/** By set: how many members it has. */
 	sizes: Int32Array;
-	rooms: Int32Array;
-	/** By set: where the members begin in the table. */
-	members: Int32Array;
-	/** By set: where the places of its pages are listed, and how many. */
-	page_lists: Int32Array;
-	page_counts: Int32Array;
+	/** By set: the numbers below. */
+	layouts: Int32Array;
 	table: Int32Array;
 	/** From here on, the table has never been used. */
 	end: number;
@@ -26,46 +25,104 @@ export type t = {
 	readonly unused: Int32Array;
 };
 
+// The layout of a set
+
+/** Where the members begin in the table, and how many there is room for. */
+const members = 0;
+const room = 1;
+/** Where the places of the pages are listed, and how many. */
+const page_list = 2;
+const page_count = 3;
+/** Binary logarithm of the number of sets with these pages; which of them this is. */
+const width = 4;
+const column = 5;
+/** Another set with these pages; from set to set, one comes round to the first. */
+const neighbour = 6;
+const layout_length = 8;
+
+/** A page is about so many agents. */
 const page_bits = 8;
 const page_length = 1 << page_bits;
 const last_of_page = page_length - 1;
 const blank_page = 0;
 
-export function create(sets: number): t {
+/** What is said of one agent fits into a cache line. */
+const greatest_width = 4;
+
+/** Makes a set for each of these types of agents. */
+export function create(types: readonly number[]): t {
+	const blank = page_length << greatest_width;
 	const empty: t = {
 		sizes: new Int32Array(0),
-		rooms: new Int32Array(0),
-		members: new Int32Array(0),
-		page_lists: new Int32Array(0),
-		page_counts: new Int32Array(0),
-		table: new Int32Array(16 * page_length),
-		end: page_length,
+		layouts: new Int32Array(0),
+		table: new Int32Array(2 * blank),
+		end: blank,
 		unused: new Int32Array(32),
 	};
-	add_sets(sets, empty);
+	add_sets(types, empty);
 	return empty;
 }
 
-/** Makes place for so many sets in all. */
-export function add_sets(count: number, sets: t): void {
-	const longer = (by_set: Int32Array): Int32Array => {
-		const more = new Int32Array(count);
-		more.set(by_set);
-		return more;
-	};
-	sets.sizes = longer(sets.sizes);
-	sets.rooms = longer(sets.rooms);
-	sets.members = longer(sets.members);
-	sets.page_lists = longer(sets.page_lists);
-	sets.page_counts = longer(sets.page_counts);
+/** The same with sets that are there already: they stay as they are. */
+export function add_sets(types: readonly number[], sets: t): void {
+	const { sizes, layouts } = sets;
+	sets.sizes = new Int32Array(types.length);
+	sets.sizes.set(sizes);
+	sets.layouts = new Int32Array(types.length * layout_length);
+	sets.layouts.set(layouts);
+	const by_type = new Map<number, number[]>();
+	for (let set = sizes.length; set < types.length; set++) {
+		const others = by_type.get(types[set]);
+		if (others === undefined) by_type.set(types[set], [set]);
+		else others.push(set);
+	}
+	for (const same_type of by_type.values())
+		while (same_type.length > 0) {
+			const bits = Math.min(greatest_width, 31 - Math.clz32(same_type.length));
+			share_pages(same_type.splice(0, 1 << bits), bits, sets);
+		}
 }
 
+function share_pages(
+	together: readonly number[],
+	bits: number,
+	{ layouts }: t,
+) {
+	together.forEach((set, i) => {
+		const layout = set * layout_length;
+		layouts[layout + width] = bits;
+		layouts[layout + column] = i;
+		layouts[layout + neighbour] = together[(i + 1) % together.length];
+	});
+}
+
+/** Where the table tells the place of the agent among the members. */
+function entry_of(set: number, agent: number, { layouts, table }: t): number {
+	const layout = set * layout_length;
+	const index = agent >>> page_bits;
+	const page =
+		index < layouts[layout + page_count]
+			? table[layouts[layout + page_list] + index]
+			: blank_page;
+	return (
+		page +
+		((agent & last_of_page) << layouts[layout + width]) +
+		layouts[layout + column]
+	);
+}
+
+const is_blank = (entry: number): boolean =>
+	entry < page_length << greatest_width;
+
 export const mem = (set: number, agent: number, sets: t): boolean =>
-	sets.table[page_of(set, agent, sets) + (agent & last_of_page)] > 0;
+	sets.table[entry_of(set, agent, sets)] > 0;
 
 /** The members are numbered from 0, in another way after each change. */
-export const member = (set: number, place: number, sets: t): number =>
-	sets.table[sets.members[set] + place];
+export const member = (
+	set: number,
+	place: number,
+	{ table, layouts }: t,
+): number => table[layouts[set * layout_length + members] + place];
 
 /** Each member is equally likely; -1 if there is none. */
 export function random(
@@ -76,52 +133,49 @@ export function random(
 	const size = sets.sizes[set];
 	return size === 0
 		? -1
-		: sets.table[sets.members[set] + Random_state.int(random_state, size)];
-}
-
-function page_of(
-	set: number,
-	agent: number,
-	{ page_lists, page_counts, table }: t,
-): number {
-	const page = agent >>> page_bits;
-	return page < page_counts[set] ? table[page_lists[set] + page] : blank_page;
+		: member(set, Random_state.int(random_state, size), sets);
 }
 
 export function add(set: number, agent: number, sets: t): void {
-	let page = page_of(set, agent, sets);
-	if (sets.table[page + (agent & last_of_page)] > 0) return;
-	if (page === blank_page) page = open_page(set, agent, sets);
-	const { sizes, members } = sets;
+	let entry = entry_of(set, agent, sets);
+	if (sets.table[entry] > 0) return;
+	if (is_blank(entry)) {
+		open_page(set, agent, sets);
+		entry = entry_of(set, agent, sets);
+	}
+	const { sizes, layouts } = sets;
+	const layout = set * layout_length;
 	const size = sizes[set];
-	if (size === sets.rooms[set]) grow(set, sets);
+	if (size === layouts[layout + room]) grow(set, sets);
 	const { table } = sets;
-	table[members[set] + size] = agent;
-	table[page + (agent & last_of_page)] = size + 1;
+	table[layouts[layout + members] + size] = agent;
+	table[entry] = size + 1;
 	sizes[set] = size + 1;
 }
 
 /** The last member takes the place of the one that goes. */
 export function remove(set: number, agent: number, sets: t): void {
-	const { table, sizes, members } = sets;
-	const entry = page_of(set, agent, sets) + (agent & last_of_page);
+	const { table, sizes, layouts } = sets;
+	const entry = entry_of(set, agent, sets);
 	const place = table[entry];
 	if (place === 0) return;
 	table[entry] = 0;
 	const size = sizes[set] - 1;
 	sizes[set] = size;
-	const last = table[members[set] + size];
+	const first = layouts[set * layout_length + members];
+	const last = table[first + size];
 	if (last === agent) return;
-	table[members[set] + place - 1] = last;
-	table[page_of(set, last, sets) + (last & last_of_page)] = place;
+	table[first + place - 1] = last;
+	table[entry_of(set, last, sets)] = place;
 }
 
 /** Numbers the members in the order of the agents. */
 export function sort(set: number, sets: t): void {
-	const { table, members, sizes } = sets;
-	const list = table.subarray(members[set], members[set] + sizes[set]).sort();
+	const { table, layouts, sizes } = sets;
+	const first = layouts[set * layout_length + members];
+	const list = table.subarray(first, first + sizes[set]).sort();
 	list.forEach((agent, place) => {
-		table[page_of(set, agent, sets) + (agent & last_of_page)] = place + 1;
+		table[entry_of(set, agent, sets)] = place + 1;
 	});
 }
 
@@ -164,31 +218,41 @@ function enlarge(block: number, length: number, sets: t): number {
 
 const least_room = 4;
 
-function grow(set: number, sets: t): void {
-	const { rooms, members } = sets;
-	if (rooms[set] === 0) {
-		rooms[set] = least_room;
-		members[set] = allocate(least_room, sets);
-	} else {
-		members[set] = enlarge(members[set], rooms[set], sets);
-		rooms[set] *= 2;
-	}
+/** A block for one more number than there is room for. */
+function larger(block: number, length: number, sets: t): number {
+	if (length > 0) return enlarge(block, length, sets);
+	const first = allocate(least_room, sets);
+	sets.table.fill(0, first, first + least_room);
+	return first;
 }
 
-function open_page(set: number, agent: number, sets: t): number {
-	const { page_counts, page_lists } = sets;
-	if (page_counts[set] === 0) {
-		page_lists[set] = allocate(least_room, sets);
-		sets.table.fill(blank_page, page_lists[set], page_lists[set] + least_room);
-		page_counts[set] = least_room;
-	}
+function grow(set: number, sets: t): void {
+	const { layouts } = sets;
+	const layout = set * layout_length;
+	const length = layouts[layout + room];
+	layouts[layout + members] = larger(layouts[layout + members], length, sets);
+	layouts[layout + room] = Math.max(least_room, 2 * length);
+}
+
+function open_page(set: number, agent: number, sets: t): void {
+	const { layouts } = sets;
+	const layout = set * layout_length;
 	const index = agent >>> page_bits;
-	while (index >= page_counts[set]) {
-		page_lists[set] = enlarge(page_lists[set], page_counts[set], sets);
-		page_counts[set] *= 2;
+	let list = layouts[layout + page_list];
+	let count = layouts[layout + page_count];
+	while (index >= count) {
+		list = larger(list, count, sets);
+		count = Math.max(least_room, 2 * count);
 	}
-	const page = allocate(page_length, sets);
-	sets.table.fill(0, page, page + page_length);
-	sets.table[page_lists[set] + index] = page;
-	return page;
+	const length = page_length << layouts[layout + width];
+	const page = allocate(length, sets);
+	sets.table.fill(0, page, page + length);
+	sets.table[list + index] = page;
+	let other = set;
+	do {
+		const layout = other * layout_length;
+		layouts[layout + page_list] = list;
+		layouts[layout + page_count] = count;
+		other = layouts[layout + neighbour];
+	} while (other !== set);
 }

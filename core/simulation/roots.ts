@@ -6,6 +6,7 @@
 import type * as Random_state from "../dataStructures/random_state.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
+import type * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Roots_by_complex from "./roots_by_complex.ts";
 import * as Waiting from "./waiting.ts";
@@ -21,19 +22,27 @@ export type t = {
 };
 
 export function empty(
-	patterns: number,
+	env: Pattern_env.t,
 	unary_patterns: readonly Pattern.id[],
 ): t {
 	const by_complex: (Roots_by_complex.t | undefined)[] = [];
 	for (const pattern of unary_patterns)
 		by_complex[pattern] = Roots_by_complex.empty();
 	return {
-		sets: Root_sets.create(patterns),
+		sets: Root_sets.create(types(env)),
 		by_complex,
 		unary_patterns,
 		changed_complexes: Waiting.create(0),
 	};
 }
+
+/** By pattern: the type of the agents under its root, or -1 where nobody asks for them. */
+const types = (env: Pattern_env.t): readonly number[] =>
+	env.dag.map(({ roots }) => roots?.type ?? -1);
+
+/** Takes in the patterns that were not known before. */
+export const add_patterns = (env: Pattern_env.t, { sets }: t): void =>
+	Root_sets.add_sets(types(env), sets);
 
 export const number = ({ sets }: t, pattern: Pattern.id): number =>
 	sets.sizes[pattern];
@@ -76,7 +85,7 @@ export function remove(
 
 // Complexes that change
 
-/** Follows a new bond of an agent; `absorbed` is what `Edges.add_link` answered. */
+/** Follows a new bond of an agent; `absorbed` is what `Edges.bind` answered. */
 export function merge_complexes(
 	roots: t,
 	edges: Edges.t,
@@ -94,7 +103,7 @@ export function merge_complexes(
 	}
 }
 
-/** Follows a broken bond between two agents; `part` is what `Edges.remove_link` answered. */
+/** Follows a broken bond between two agents; `part` is what `Edges.unbind` answered. */
 export function split_complex(
 	roots: t,
 	edges: Edges.t,

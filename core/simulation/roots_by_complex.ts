@@ -3,8 +3,8 @@
  * complex. A complex has the name that the mixture gives it, and an instance that of
  * the agent under its root.
  */
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import { with_room } from "../site_graphs/site_tables.ts";
 
 /**
  * The roots of one complex form a ring, so that two complexes are merged in a few
@@ -51,10 +51,10 @@ export function add(root: number, complex: number, roots: t): void {
 function make_room(id: number, roots: t): void {
 	if (id + 1 < roots.next.length) return;
 	const size = id + 2;
-	roots.counts = with_room(roots.counts, size);
-	roots.some_root = with_room(roots.some_root, size);
-	roots.next = with_room(roots.next, size);
-	roots.previous = with_room(roots.previous, size);
+	roots.counts = List_util.with_room(roots.counts, size);
+	roots.some_root = List_util.with_room(roots.some_root, size);
+	roots.next = List_util.with_room(roots.next, size);
+	roots.previous = List_util.with_room(roots.previous, size);
 }
 
 export function remove(root: number, complex: number, roots: t): void {

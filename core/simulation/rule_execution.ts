@@ -43,7 +43,7 @@ export function run(
 				at += 2;
 				break;
 			case Rule_program.free:
-				Edges.add_free(images[code[at + 1]], code[at + 2], edges);
+				Edges.set_free(edges, images[code[at + 1]], code[at + 2]);
 				at += 3;
 				break;
 			case Rule_program.link:
@@ -67,11 +67,11 @@ export function run(
 				at += 5;
 				break;
 			case Rule_program.set_state:
-				Edges.add_internal(
+				Edges.set_state(
+					edges,
 					images[code[at + 1]],
 					code[at + 2],
 					code[at + 3],
-					edges,
 				);
 				at += 4;
 				break;
@@ -174,7 +174,7 @@ function link(
 	partner: number,
 	partner_site: number,
 ): void {
-	const absorbed = Edges.add_link(agent, site, partner, partner_site, edges);
+	const absorbed = Edges.bind(edges, agent, site, partner, partner_site);
 	if (roots.unary_patterns.length > 0)
 		Roots.merge_complexes(roots, edges, agent, absorbed);
 }
@@ -186,7 +186,7 @@ function unlink(
 	partner: number,
 	partner_site: number,
 ): void {
-	const part = Edges.remove_link(agent, site, partner, partner_site, edges);
+	const part = Edges.unbind(edges, agent, site, partner, partner_site);
 	if (roots.unary_patterns.length > 0)
 		Roots.split_complex(roots, edges, agent, partner, part);
 }
@@ -207,7 +207,7 @@ function free_partners(graph: Graph_state.t): void {
 			remove_units(graph, agent);
 			continue;
 		}
-		Edges.add_free(agent, site, edges);
+		Edges.set_free(edges, agent, site);
 		freed.push(agent, site);
 		Matching.observables_from_link(domain, edges, agent, site, found);
 	}

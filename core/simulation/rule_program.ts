@@ -99,14 +99,14 @@ type site = Instantiation.site<agent>;
 /** What the left side says about a site. */
 type known = {
 	readonly partner: site | "free" | undefined;
-	readonly state: number;
+	readonly state: number | undefined;
 };
 
 export function compile(
 	domain: Matching.t,
 	rule: Primitives.elementary_rule,
 ): t {
-	const sigs = domain.env.signatures;
+	const { signatures } = domain.env;
 	const places = [0];
 	for (const pattern of rule.connected_components)
 		places.push(places[places.length - 1] + Matching.size(domain, pattern));
@@ -131,10 +131,13 @@ export function compile(
 		Transformation.map_agent(in_place, one),
 	);
 	const sites_of = (agent: agent): site[] =>
-		Array.from({ length: Signature.arity(sigs, agent.type) }, (_, site) => ({
-			agent,
-			site,
-		}));
+		Array.from(
+			{ length: Signature.arity(signatures, agent.type) },
+			(_, site) => ({
+				agent,
+				site,
+			}),
+		);
 
 	// Sites of created agents of which the rule says nothing are free.
 	const is_settled = settled_sites(inserted);
@@ -205,7 +208,7 @@ function left_side(
 			});
 	}
 	return ({ agent, site }) =>
-		sites[agent.place]?.[site] ?? { partner: undefined, state: -1 };
+		sites[agent.place]?.[site] ?? { partner: undefined, state: undefined };
 }
 
 /** Whether one of these transformations leaves the site free or bound. */
@@ -236,7 +239,8 @@ function lost_instances(
 	};
 	const lose_state_of = (site: site): void => {
 		const { state } = known(site);
-		if (state === -1) looks.write(lose_state, site.agent.place, site.site);
+		if (state === undefined)
+			looks.write(lose_state, site.agent.place, site.site);
 		else looks.at_state(site, state);
 	};
 	for (const one of removed)

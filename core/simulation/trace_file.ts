@@ -20,19 +20,12 @@ const info_codec = <profiling>(
 	time: JsonUtil.codec<number>,
 	profiling: JsonUtil.codec<profiling>,
 ): JsonUtil.codec<Trace.simulation_info<profiling>> =>
-	JsonUtil.map(
-		JsonUtil.tuple<
-			readonly [id: number, time: number, event: number, profiling: profiling]
-		>(invalid_info, JsonUtil.int, time, JsonUtil.int, profiling),
-		({ story_id, story_time, story_event, profiling_info }) =>
-			[story_id, story_time, story_event, profiling_info] as const,
-		([story_id, story_time, story_event, profiling_info]) => ({
-			story_id,
-			story_time,
-			story_event,
-			profiling_info,
-		}),
-	);
+	JsonUtil.row<Trace.simulation_info<profiling>>(invalid_info, {
+		story_id: JsonUtil.int,
+		story_time: time,
+		story_event: JsonUtil.int,
+		profiling_info: profiling,
+	});
 
 /** The form in stories; the time has to be a real there. */
 export const simulation_info_codec = <profiling>(
@@ -43,7 +36,7 @@ export const simulation_info_codec = <profiling>(
 			to_json: Json.real,
 			of_json: (json) => {
 				if (Json.is_real(json)) return json.value;
-				throw new Json.Type_error(invalid_info, json);
+				return Json.refuse(invalid_info, json);
 			},
 		},
 		profiling,

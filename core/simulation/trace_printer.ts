@@ -51,21 +51,21 @@ export function print_event(
 ): string {
 	const name = print_event_kind(model, kind);
 	if (compact) return name;
-	const sigs = model?.domain.signatures;
+	const signatures = model?.domain.signatures;
 	const tests = [...event.tests, event.connectivity_tests].map((group) =>
-		group.map((test) => Instantiation.print_concrete_test(sigs, test)),
+		group.map((test) => Instantiation.print_concrete_test(signatures, test)),
 	);
 	const actions = event.actions.map((action) =>
-		Instantiation.print_concrete_action(sigs, action),
+		Instantiation.print_concrete_action(signatures, action),
 	);
 	const broken = event.side_effects_src.map(
 		([{ agent, site }, bond]) =>
-			Agent.print(sigs, true, agent) +
+			Agent.print(signatures, true, agent) +
 			Marks.link.of +
-			Agent.print_site(sigs, agent, site) +
+			Agent.print_site(signatures, agent, site) +
 			Marks.within(
 				Marks.in_link,
-				Instantiation.print_concrete_binding_state(sigs, bond),
+				Instantiation.print_concrete_binding_state(signatures, bond),
 			),
 	);
 	return Pp.words(
@@ -82,7 +82,7 @@ export function print_step(
 	step: Trace.step,
 	compact = false,
 ): string {
-	const sigs = model?.domain.signatures;
+	const signatures = model?.domain.signatures;
 	switch (step.kind) {
 		case "Substitution":
 		case "EmptyStep":
@@ -96,13 +96,15 @@ export function print_step(
 				: framed(
 						"initial state",
 						step.actions
-							.map((one) => Instantiation.print_concrete_action(sigs, one))
+							.map((one) =>
+								Instantiation.print_concrete_action(signatures, one),
+							)
 							.join(Pp.space),
 					);
 		case "Observation": {
 			const tests = step.tests
 				.flat()
-				.map((test) => Instantiation.print_concrete_test(sigs, test));
+				.map((test) => Instantiation.print_concrete_test(signatures, test));
 			return Pp.words(
 				framed("observation", step.name),
 				...(compact ? [] : tests),

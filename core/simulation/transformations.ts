@@ -86,14 +86,14 @@ function settle(
 
 /** Brings what the transformation names; an agent gets the number that it has there. */
 export function apply_concrete_positive_transf(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	transformation: concrete,
 	edges: Edges.t,
 ): void {
 	switch (transformation.kind) {
 		case "Agent": {
 			const { id, type } = transformation.agent;
-			Edges.add_agent(id, sigs, type, edges);
+			Edges.add_agent(id, signatures, type, edges);
 			break;
 		}
 		case "Freed": {
@@ -126,7 +126,7 @@ export function apply_concrete_positive_transf(
 
 /** Applies a rule to the agents that `instance` puts under its left side. */
 export function apply_rule(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	rule: Primitives.elementary_rule,
 	instance: Matching_agent.instance,
 	edges: Edges.t,
@@ -147,14 +147,14 @@ export function apply_rule(
 			Failure.assert(agent.kind === "Fresh", "A rule creates a new agent");
 			created.set(
 				agent.id,
-				Edges.add_agent(undefined, sigs, agent.type, edges),
+				Edges.add_agent(undefined, signatures, agent.type, edges),
 			);
 			continue;
 		}
 		const concrete = Transformation.concretize(in_mixture, transformation);
 		if ("site" in concrete) settle(side_effects, concrete.site);
 		if ("partner" in concrete) settle(side_effects, concrete.partner);
-		apply_concrete_positive_transf(sigs, concrete, edges);
+		apply_concrete_positive_transf(signatures, concrete, edges);
 	}
 	for (const { agent, site } of side_effects)
 		if (Edges.is_agent(agent, edges)) Edges.add_free(agent.id, site, edges);

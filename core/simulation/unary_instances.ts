@@ -3,12 +3,12 @@
  * complex. Where the rule bounds the number of bonds between them, the pairs that
  * are near enough are listed instead.
  */
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import * as ValMap from "../dataStructures/valMap.ts";
 import type * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import * as Paths from "../site_graphs/paths.ts";
-import { with_room } from "../site_graphs/site_tables.ts";
 import * as Roots from "./roots.ts";
 import type * as Rule_program from "./rule_program.ts";
 
@@ -59,7 +59,7 @@ export function update(instances: t, place: place, complex: number): void {
 	if (instances.near.size > 0) instances.near.delete(complex);
 	if (is_listed && count > 0) count = list_near(instances, place, complex);
 	if (complex >= instances.counts.length)
-		instances.counts = with_room(instances.counts, complex + 1);
+		instances.counts = List_util.with_room(instances.counts, complex + 1);
 	if (count === instances.counts[complex]) return;
 	instances.counts[complex] = count;
 	instances.pairs =
@@ -115,11 +115,8 @@ function neighbours(
 	const roots_of_agent = new Map<number, number[]>();
 	for (const root of others) {
 		Matching.reconstruct(domain, edges, second, root, agents, 0);
-		for (const agent of agents) {
-			const roots = roots_of_agent.get(agent);
-			if (roots === undefined) roots_of_agent.set(agent, [root]);
-			else roots.push(root);
-		}
+		for (const agent of agents)
+			List_util.add_to_group(roots_of_agent, agent, root);
 	}
 	return (one) => {
 		Matching.reconstruct(domain, edges, first, one, start, 0);

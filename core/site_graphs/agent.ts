@@ -16,41 +16,38 @@ export const print_id = (id: number): string =>
 	Marks.within(Marks.comment, String(id));
 
 export const print = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	with_id: boolean,
 	{ id, type }: t,
 ): string =>
 	(with_id ? print_id(id) : "") +
-	(sigs === undefined ? type : Signature.print_agent(sigs, type));
+	(signatures === undefined ? type : Signature.print_agent(signatures, type));
 
 export const print_site = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	{ type }: t,
 	site: number,
 ): string =>
-	sigs === undefined ? String(site) : Signature.print_site(sigs, type, site);
+	signatures === undefined
+		? String(site)
+		: Signature.print_site(signatures, type, site);
 
 /** The site with its state: `x{u}` */
 export const print_internal = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	{ type }: t,
 	site: number,
 	state: number,
 ): string =>
-	sigs === undefined
+	signatures === undefined
 		? site + Marks.within(Marks.in_state, String(state))
-		: Signature.print_site_internal_state(sigs, type, site, state);
+		: Signature.print_site_internal_state(signatures, type, site, state);
 
 // JSON
 
-export const codec: JsonUtil.codec<t> = JsonUtil.map(
-	JsonUtil.tuple<readonly [id: number, type: number]>(
-		JsonUtil.exn_msg_cant_import_from_json("agent"),
-		JsonUtil.int,
-		JsonUtil.int,
-	),
-	({ id, type }) => [id, type] as const,
-	([id, type]) => ({ id, type }),
+export const codec: JsonUtil.codec<t> = JsonUtil.row<t>(
+	JsonUtil.exn_msg_cant_import_from_json("agent"),
+	{ id: JsonUtil.int, type: JsonUtil.int },
 );
 
 /** What the two numbers of an agent are, for whoever reads a trace. */

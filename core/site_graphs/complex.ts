@@ -6,7 +6,7 @@
  * agent, for the right first agents. `first_agent` finds the same one in all
  * copies of a species.
  */
-import * as Site_tables from "./site_tables.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 
 export type t = {
 	size: number;
@@ -38,15 +38,15 @@ export function append(
 ): void {
 	const place = complex.size++;
 	if (place + 1 >= complex.types.length) {
-		complex.types = Site_tables.with_room(complex.types, place + 2);
-		complex.ids = Site_tables.with_room(complex.ids, place + 2);
-		complex.starts = Site_tables.with_room(complex.starts, place + 2);
+		complex.types = List_util.with_room(complex.types, place + 2);
+		complex.ids = List_util.with_room(complex.ids, place + 2);
+		complex.starts = List_util.with_room(complex.starts, place + 2);
 	}
 	const end = complex.starts[place] + 3 * arity;
 	complex.types[place] = type;
 	complex.ids[place] = id;
 	complex.starts[place + 1] = end;
-	complex.sites = Site_tables.with_room(complex.sites, end);
+	complex.sites = List_util.with_room(complex.sites, end);
 }
 
 /** A copy that takes no more room than it needs. */

@@ -5,7 +5,6 @@
 import * as Failure from "../dataStructures/failure.ts";
 import * as Json from "../dataStructures/json.ts";
 import type * as JsonUtil from "../dataStructures/jsonUtil.ts";
-import * as Marks from "../dataStructures/marks.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import type * as SetMap from "../dataStructures/setMap.ts";
@@ -27,55 +26,19 @@ export type t = site[][];
 const States = Mods.IntSetMap.Set;
 const Partners = Mods.Int2SetMap.Set;
 
-/**
- * The declarations of the agents, one a line. The agents and sites behind counters
- * are hidden, unless `no_counters` asks to see them as if they were any others.
- */
-export function print_duvov(
+/** The declarations of agents that can do just this. */
+export const print_duvov = (
 	no_counters: boolean,
-	sigs: Signature.s,
+	signatures: Signature.s,
 	contact_map: t,
-): string {
-	const print_site = (agent: number, site: number): string[] => {
-		const name = Signature.print_site(sigs, agent, site);
-		if (!no_counters) {
-			if (Signature.is_inverted_counter(name)) return [];
-			if (Signature.site_is_counter(sigs, agent, site))
-				return [name + Signature.print_counter(sigs, agent, site)];
-		}
-		const { states, partners } = contact_map[agent][site];
-		const state_names = States.elements(states).map((state) =>
-			Signature.print_internal_state(sigs, agent, site, state),
-		);
-		const partner_names = Partners.elements(partners).map(
-			([agent, site]) =>
-				Signature.print_site(sigs, agent, site) +
-				Marks.link.of +
-				Signature.print_agent(sigs, agent),
-		);
-		return [
-			name +
-				within_unless_empty(Marks.in_state, state_names) +
-				within_unless_empty(Marks.in_link, partner_names),
-		];
-	};
-	return contact_map
-		.flatMap((sites, agent) => {
-			if (!no_counters && Signature.is_counter_agent(sigs, agent)) return [];
-			const printed = sites.flatMap((_, site) => print_site(agent, site));
-			return (
-				`${Marks.statement.agent} ${Signature.print_agent(sigs, agent)}` +
-				Marks.within(Marks.sites, printed.join(Pp.comma))
-			);
-		})
-		.join(Pp.line_break);
-}
-
-const within_unless_empty = (
-	brackets: Marks.brackets,
-	names: readonly string[],
 ): string =>
-	names.length === 0 ? "" : Marks.within(brackets, names.join(Pp.space));
+	Signature.print_declarations(no_counters, signatures, (agent, site) => {
+		const { states, partners } = contact_map[agent][site];
+		return {
+			states: States.elements(states),
+			partners: Partners.elements(partners),
+		};
+	});
 
 // Cycles
 
@@ -86,7 +49,7 @@ type edge = readonly [from: end, to: end];
  * The ways along bonds that lead from an agent type back to itself, each found
  * once: `A.x-y.B.z-t.`
  */
-export function print_cycles(sigs: Signature.s, contact_map: t): string {
+export function print_cycles(signatures: Signature.s, contact_map: t): string {
 	const known = new Set<number>();
 	const cycles: (readonly edge[])[] = [];
 	const path: edge[] = [];
@@ -110,9 +73,9 @@ export function print_cycles(sigs: Signature.s, contact_map: t): string {
 	for (let agent = contact_map.length - 1; agent >= 0; agent--)
 		if (!known.has(agent)) walk(agent, -1);
 	const print_edge = ([[agent, site], partner]: edge): string =>
-		Signature.print_agent(sigs, agent) +
-		`.${Signature.print_site(sigs, agent, site)}` +
-		`-${Signature.print_site(sigs, ...partner)}.`;
+		Signature.print_agent(signatures, agent) +
+		`.${Signature.print_site(signatures, agent, site)}` +
+		`-${Signature.print_site(signatures, ...partner)}.`;
 	return cycles
 		.reverse()
 		.map((cycle) => cycle.map(print_edge).join(""))
@@ -122,12 +85,12 @@ export function print_cycles(sigs: Signature.s, contact_map: t): string {
 // JSON
 
 function expect_list(json: Json.t, error_msg: string): readonly Json.t[] {
-	if (!Json.is_list(json)) throw new Json.Type_error(error_msg, json);
+	if (!Json.is_list(json)) return Json.refuse(error_msg, json);
 	return json;
 }
 
 function expect_int(json: Json.t, error_msg: string, whole = json): number {
-	if (typeof json !== "number") throw new Json.Type_error(error_msg, whole);
+	if (typeof json !== "number") return Json.refuse(error_msg, whole);
 	return json;
 }
 
@@ -155,7 +118,7 @@ export const codec: JsonUtil.codec<t> = {
 					partners: expect_list(partners, "bla2").reduce<site["partners"]>(
 						(set, partner) => {
 							const pair = expect_list(partner, "bla2");
-							if (pair.length !== 2) throw new Json.Type_error("bla2", partner);
+							if (pair.length !== 2) return Json.refuse("bla2", partner);
 							const [agent, site] = pair.map((id) =>
 								expect_int(id, "bla2", partner),
 							);

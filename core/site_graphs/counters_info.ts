@@ -39,6 +39,12 @@ export type counter_sig = {
 /** By agent type, then by site. */
 export type t = (counter_sig | undefined)[][];
 
+/** What agents, sites and counters are called. */
+export type vocabulary = {
+	readonly signatures: Signature.s;
+	readonly counters_info: t;
+};
+
 export const translate = (conversion: translate_int, n: number): number =>
 	conversion === "identity" ? n : 0 - n;
 
@@ -60,8 +66,8 @@ export function get_conversion_info(counter: counter_sig): conversion_info {
 }
 
 /** The counters as the signature alone knows them, without their places in a text. */
-export const of_signature = (sigs: Signature.s): t =>
-	sigs.agents.decls.map(([, sites]) =>
+export const of_signature = (signatures: Signature.s): t =>
+	signatures.agents.decls.map(([, sites]) =>
 		sites.decls.map(([name, { counter_info }]) =>
 			counter_info === undefined
 				? undefined
@@ -73,7 +79,6 @@ function of_counter_info(
 	name: string,
 	counter: Signature.counter_info,
 ): counter_sig {
-	const suffix = Signature.inverted_counter_suffix;
 	return {
 		counter_sig_name: Loc.annot_with_dummy(name),
 		counter_sig_min: Loc.annot_with_dummy(counter.min),
@@ -82,7 +87,9 @@ function of_counter_info(
 			? {
 					kind: "From_clte_elimination",
 					conversion: {
-						from_sig_name: Loc.annot_with_dummy(name.slice(0, -suffix.length)),
+						from_sig_name: Loc.annot_with_dummy(
+							Signature.followed_counter_name(name),
+						),
 						convert_value: "opposite",
 						convert_delta: "opposite",
 					},
@@ -94,20 +101,29 @@ function of_counter_info(
 
 /** What the table says or, where it says nothing, the signature. */
 export function get_counter_sig(
-	sigs: Signature.s,
-	counters: t,
+	{ signatures, counters_info }: vocabulary,
 	agent: number,
 	site: number,
 ): counter_sig {
-	const declared = counters[agent]?.[site];
+	const declared = counters_info[agent]?.[site];
 	if (declared !== undefined) return declared;
-	const name = Signature.print_site(sigs, agent, site);
-	const info = Signature.site_has_counter(site, Signature.get(sigs, agent));
+	const name = Signature.print_site(signatures, agent, site);
+	const info = Signature.site_has_counter(
+		site,
+		Signature.get(signatures, agent),
+	);
 	if (info !== undefined) return of_counter_info(name, info);
 	throw new ExceptionDefn.Internal_Error(
-		`Site "${name}" of agent "${Signature.print_agent(sigs, agent)}" is no counter`,
+		`Site "${name}" of agent "${Signature.print_agent(signatures, agent)}" is no counter`,
 	);
 }
+
+/** The value of a counter whose chain has one agent; 0 where no minimum is known. */
+export const get_minimum = (
+	vocabulary: vocabulary,
+	agent: number,
+	site: number,
+): number => get_counter_sig(vocabulary, agent, site).counter_sig_min?.[0] ?? 0;
 
 // Text
 
@@ -117,25 +133,24 @@ export function get_counter_sig(
  */
 export function print_duvov(
 	no_counters: boolean,
-	sigs: Signature.s,
-	counters: t,
+	{ signatures, counters_info }: vocabulary,
 ): string {
 	const agents: string[] = [];
-	counters.forEach((sites, agent) => {
-		if (!no_counters && Signature.is_counter_agent(sigs, agent)) return;
+	counters_info.forEach((sites, agent) => {
+		if (!no_counters && Signature.is_counter_agent(signatures, agent)) return;
 		const printed = sites.flatMap((counter, site) =>
 			counter === undefined ||
 			counter.counter_sig_visible.kind !== "From_original_ast" ||
 			no_counters ||
-			!Signature.site_is_counter(sigs, agent, site)
+			!Signature.site_is_counter(signatures, agent, site)
 				? []
 				: [
-						Signature.print_site(sigs, agent, site) +
+						Signature.print_site(signatures, agent, site) +
 							print_counter_sig(counter),
 					],
 		);
 		agents.push(
-			Signature.print_agent(sigs, agent) +
+			Signature.print_agent(signatures, agent) +
 				Marks.within(Marks.sites, printed.join(Pp.comma)),
 		);
 	});
@@ -143,7 +158,7 @@ export function print_duvov(
 }
 
 /** `{=0:2/+=5}`; a bound that was not written is not printed. */
-export const print_counter_sig = (counter: counter_sig): string =>
+const print_counter_sig = (counter: counter_sig): string =>
 	Marks.within(
 		Marks.in_state,
 		print_bound(Signature.print_min, counter.counter_sig_min) +
@@ -223,6 +238,6 @@ const origin = (
 					conversion: conversion_info.of_json(value),
 				};
 		}
-		throw new Json.Type_error(not_conversion_info, json);
+		return Json.refuse(not_conversion_info, json);
 	},
 });

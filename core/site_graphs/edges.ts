@@ -188,12 +188,12 @@ export function in_same_connected_component(
 /** Adds an agent, with the number that is asked for or the next one that is to be had. */
 export function add_agent(
 	requested: number | undefined,
-	sigs: Signature.s,
+	signatures: Signature.s,
 	type: number,
 	graph: t,
 ): number {
 	const id = requested === undefined ? new_id(graph) : claim(graph, requested);
-	Site_tables.add(graph, sigs, id, type);
+	Site_tables.add(graph, signatures, id, type);
 	if (graph.components !== undefined) Components.add(graph.components, id);
 	return id;
 }
@@ -238,9 +238,57 @@ export function remove_agent(id: number, graph: t): void {
 	recycle(graph, id);
 }
 
+// Changing bonds and states, of agents and sites that are known to be there
+
+export { set_state } from "./site_tables.ts";
+
+export const set_free = (graph: t, id: number, site: number): void =>
+	Site_tables.set_link(graph, id, site, Site_tables.free, 0);
+
+/** In place of a component: none has changed its name, or none are kept. */
+export const no_component = Components.none;
+
+/**
+ * Binds two sites. Answers the component that has been absorbed by another, which
+ * is now that of both agents, or `no_component`.
+ */
+export function bind(
+	graph: t,
+	id1: number,
+	site1: number,
+	id2: number,
+	site2: number,
+): number {
+	Site_tables.set_link(graph, id1, site1, id2, site2);
+	Site_tables.set_link(graph, id2, site2, id1, site1);
+	return graph.components === undefined
+		? no_component
+		: Components.merge(graph.components, graph, id1, id2);
+}
+
+/**
+ * Breaks a bond; both sites are missing then. Answers the component that has split
+ * off, which is now that of one of the agents, or `no_component`.
+ */
+export function unbind(
+	graph: t,
+	id1: number,
+	site1: number,
+	id2: number,
+	site2: number,
+): number {
+	Site_tables.set_link(graph, id1, site1, Site_tables.missing, 0);
+	Site_tables.set_link(graph, id2, site2, Site_tables.missing, 0);
+	return graph.components === undefined
+		? no_component
+		: Components.split(graph.components, graph, graph.visits, id1, id2);
+}
+
+// The same, with a failure for sites that are not there
+
 export function add_free(id: number, site: number, graph: t): void {
 	check(graph, id, site);
-	Site_tables.set_link(graph, id, site, Site_tables.free, 0);
+	set_free(graph, id, site);
 }
 
 /** Makes a free site missing. */
@@ -271,13 +319,7 @@ export function remove_internal(id: number, site: number, graph: t): number {
 	return state;
 }
 
-/** In place of a component: none has changed its name, or none are kept. */
-export const no_component = Components.none;
-
-/**
- * Binds two sites. Answers the component that has been absorbed by another, which
- * is now that of both agents, or `no_component`.
- */
+/** Answers what `bind` does. */
 export function add_link(
 	id1: number,
 	site1: number,
@@ -287,17 +329,10 @@ export function add_link(
 ): number {
 	check(graph, id1, site1);
 	check(graph, id2, site2);
-	Site_tables.set_link(graph, id1, site1, id2, site2);
-	Site_tables.set_link(graph, id2, site2, id1, site1);
-	return graph.components === undefined
-		? no_component
-		: Components.merge(graph.components, graph, id1, id2);
+	return bind(graph, id1, site1, id2, site2);
 }
 
-/**
- * Breaks a bond; both sites are missing then. Answers the component that has split
- * off, which is now that of one of the agents, or `no_component`.
- */
+/** Answers what `unbind` does. */
 export function remove_link(
 	id1: number,
 	site1: number,
@@ -307,11 +342,7 @@ export function remove_link(
 ): number {
 	check(graph, id1, site1);
 	check(graph, id2, site2);
-	Site_tables.set_link(graph, id1, site1, Site_tables.missing, 0);
-	Site_tables.set_link(graph, id2, site2, Site_tables.missing, 0);
-	return graph.components === undefined
-		? no_component
-		: Components.split(graph.components, graph, graph.visits, id1, id2);
+	return unbind(graph, id1, site1, id2, site2);
 }
 
 // Text

@@ -93,10 +93,7 @@ type agent_map<A, B> = (agent: A) => B;
 
 const is_same = (a: unknown, b: unknown): boolean => a === b;
 
-export function subst_map_site<A, B>(
-	f: agent_map<A, B>,
-	site: site<A>,
-): site<B> {
+function subst_map_site<A, B>(f: agent_map<A, B>, site: site<A>): site<B> {
 	const agent = f(site.agent);
 	return is_same(agent, site.agent)
 		? (site as site<unknown> as site<B>)
@@ -201,7 +198,7 @@ export function subst_map_agent_in_action<A, B>(
 	}
 }
 
-export function subst_map_agent_in_side_effect<A, B>(
+function subst_map_agent_in_side_effect<A, B>(
 	f: agent_map<A, B>,
 	side_effect: side_effect<A>,
 ): side_effect<B> {
@@ -237,7 +234,7 @@ export const subst_map_agent_in_event = <A, B>(
 /** A new number for an agent of the mixture; nothing where it keeps its own. */
 export type renumbering = (id: number) => number | undefined;
 
-export const subst_map_concrete_agent =
+const subst_map_concrete_agent =
 	(renumber: renumbering): agent_map<Agent.t, Agent.t> =>
 	(agent) => {
 		const id = renumber(agent.id) ?? agent.id;
@@ -306,7 +303,7 @@ const rank: { readonly [kind in action<unknown>["kind"]]: number } = {
 	RemoveAgent: 5,
 };
 
-export const sort_abstract_action_list = <A>(
+const sort_abstract_action_list = <A>(
 	actions: readonly action<A>[],
 ): readonly action<A>[] =>
 	actions.toSorted((a, b) => rank[a.kind] - rank[b.kind]);
@@ -337,72 +334,81 @@ export function concretize_event(
 
 // Text, in the manner of model text: names where the signatures are given
 
-type signatures = Signature.s | undefined;
-
-const print_agent = (sigs: signatures, agent: Agent.t, sites: string): string =>
-	Agent.print(sigs, true, agent) + Marks.within(Marks.sites, sites);
+const print_agent = (
+	signatures: Signature.s | undefined,
+	agent: Agent.t,
+	sites: string,
+): string =>
+	Agent.print(signatures, true, agent) + Marks.within(Marks.sites, sites);
 
 const print_link = (
-	sigs: signatures,
+	signatures: Signature.s | undefined,
 	{ agent, site }: site<Agent.t>,
 	link: string,
 ): string =>
 	print_agent(
-		sigs,
+		signatures,
 		agent,
-		Agent.print_site(sigs, agent, site) + Marks.within(Marks.in_link, link),
+		Agent.print_site(signatures, agent, site) +
+			Marks.within(Marks.in_link, link),
 	);
 
 /** Both ends of one bond. */
 const print_bond = (
-	sigs: signatures,
+	signatures: Signature.s | undefined,
 	{
 		site,
 		partner,
 	}: { readonly site: site<Agent.t>; readonly partner: site<Agent.t> },
 	link: string,
 ): string =>
-	print_link(sigs, site, link) + Pp.comma + print_link(sigs, partner, link);
+	print_link(signatures, site, link) +
+	Pp.comma +
+	print_link(signatures, partner, link);
 
 /** `y.B`, a site y of some B; with the agent's number if it is known which B. */
 const print_partner = (
-	sigs: signatures,
+	signatures: Signature.s | undefined,
 	partner: site<Agent.t> | binding_type,
 ): string => {
 	const is_known = "agent" in partner;
 	const agent = is_known ? partner.agent : { id: -1, type: partner.type };
 	return (
-		Agent.print_site(sigs, agent, partner.site) +
+		Agent.print_site(signatures, agent, partner.site) +
 		Marks.link.of +
-		Agent.print(sigs, is_known, agent)
+		Agent.print(signatures, is_known, agent)
 	);
 };
 
 export function print_concrete_test(
-	sigs: signatures,
+	signatures: Signature.s | undefined,
 	test: test<Agent.t>,
 ): string {
 	switch (test.kind) {
 		case "AgentPresent":
-			return print_agent(sigs, test.agent, "");
+			return print_agent(signatures, test.agent, "");
 		case "HasState": {
 			const { agent, site } = test.site;
-			const state = Agent.print_internal(sigs, agent, site, test.state);
-			return print_agent(sigs, agent, state);
+			const state = Agent.print_internal(signatures, agent, site, test.state);
+			return print_agent(signatures, agent, state);
 		}
 		case "SiteFree":
-			return print_link(sigs, test.site, Marks.link.free);
+			return print_link(signatures, test.site, Marks.link.free);
 		case "SiteBound":
-			return print_link(sigs, test.site, Marks.link.some);
+			return print_link(signatures, test.site, Marks.link.some);
 		case "BoundToType":
-			return print_link(sigs, test.site, print_partner(sigs, test.partner));
+			return print_link(
+				signatures,
+				test.site,
+				print_partner(signatures, test.partner),
+			);
 		case "BoundToSite":
-			return print_bond(sigs, test, "1");
+			return print_bond(signatures, test, "1");
 	}
 }
 
 export function print_concrete_action(
-	sigs: signatures,
+	signatures: Signature.s | undefined,
 	action: action<Agent.t>,
 ): string {
 	switch (action.kind) {
@@ -410,45 +416,53 @@ export function print_concrete_action(
 			const { agent, sites } = action;
 			const print_site = ([site, state]: created_site) =>
 				state === undefined
-					? Agent.print_site(sigs, agent, site)
-					: Agent.print_internal(sigs, agent, site, state);
+					? Agent.print_site(signatures, agent, site)
+					: Agent.print_internal(signatures, agent, site, state);
 			return (
-				print_agent(sigs, agent, Pp.list(Pp.comma, print_site, sites)) +
+				print_agent(signatures, agent, sites.map(print_site).join(Pp.comma)) +
 				Marks.agent.created
 			);
 		}
 		case "SetState": {
 			const { agent, site } = action.site;
 			const state =
-				sigs === undefined
+				signatures === undefined
 					? action.state
 					: Signature.print_internal_state(
-							sigs,
+							signatures,
 							agent.type,
 							site,
 							action.state,
 						);
 			return print_agent(
-				sigs,
+				signatures,
 				agent,
-				Agent.print_site(sigs, agent, site) +
+				Agent.print_site(signatures, agent, site) +
 					Marks.within(Marks.in_state, Marks.becomes + state),
 			);
 		}
 		case "LinkSites":
-			return print_bond(sigs, action, `${Marks.link.free}${Marks.becomes}1`);
+			return print_bond(
+				signatures,
+				action,
+				`${Marks.link.free}${Marks.becomes}1`,
+			);
 		case "LinkWithFresh":
-			return print_bond(sigs, action, `${Marks.becomes}1`);
+			return print_bond(signatures, action, `${Marks.becomes}1`);
 		case "FreeSite":
-			return print_link(sigs, action.site, Marks.becomes + Marks.link.free);
+			return print_link(
+				signatures,
+				action.site,
+				Marks.becomes + Marks.link.free,
+			);
 		case "RemoveAgent":
-			return print_agent(sigs, action.agent, "") + Marks.agent.removed;
+			return print_agent(signatures, action.agent, "") + Marks.agent.removed;
 	}
 }
 
 /** What stands between the brackets of the site's bond; nothing for a free site. */
 export function print_concrete_binding_state(
-	sigs: signatures,
+	signatures: Signature.s | undefined,
 	bond: binding_state<Agent.t>,
 ): string {
 	switch (bond.kind) {
@@ -460,6 +474,6 @@ export function print_concrete_binding_state(
 			return Marks.link.some;
 		case "LinkOfType":
 		case "LinkToSite":
-			return print_partner(sigs, bond.partner);
+			return print_partner(signatures, bond.partner);
 	}
 }

@@ -38,18 +38,13 @@ const short_created_site: JsonUtil.codec<Instantiation.created_site> = {
 			const [site, state] = json;
 			if (json.length === 1 || json.length === 2) return [site, state];
 		}
-		throw new Json.Type_error(invalid_created_site, json);
+		return Json.refuse(invalid_created_site, json);
 	},
 };
 
-const binding_type: JsonUtil.codec<Instantiation.binding_type> = JsonUtil.map(
-	JsonUtil.tuple<readonly [type: number, site: number]>(
-		"Not a binding type",
-		JsonUtil.int,
-		JsonUtil.int,
-	),
-	({ type, site }) => [type, site] as const,
-	([type, site]) => ({ type, site }),
+const binding_type = JsonUtil.row<Instantiation.binding_type>(
+	"Not a binding type",
+	{ type: JsonUtil.int, site: JsonUtil.int },
 );
 
 function codecs<agent>(
@@ -57,15 +52,10 @@ function codecs<agent>(
 	created_site: JsonUtil.codec<Instantiation.created_site>,
 ): codecs<agent> {
 	const state = JsonUtil.int;
-	const site: codecs<agent>["site"] = JsonUtil.map(
-		JsonUtil.tuple<readonly [agent: agent, site: number]>(
-			"Incorrect quark",
-			agent,
-			JsonUtil.int,
-		),
-		({ agent, site }) => [agent, site] as const,
-		([agent, site]) => ({ agent, site }),
-	);
+	const site = JsonUtil.row<Instantiation.site<agent>>("Incorrect quark", {
+		agent,
+		site: JsonUtil.int,
+	});
 	const test = JsonUtil.variant<Instantiation.test<agent>>("Wrong test", {
 		AgentPresent: [0, { agent }],
 		HasState: [1, { site, state }],
@@ -96,52 +86,21 @@ function codecs<agent>(
 		},
 	);
 	const incorrect_event = "Incorrect event";
-	const event = JsonUtil.map(
-		JsonUtil.tuple<
-			readonly [
-				Instantiation.event<agent>["tests"],
-				Instantiation.event<agent>["actions"],
-				Instantiation.event<agent>["side_effects_src"],
-				Instantiation.event<agent>["side_effects_dst"],
-				Instantiation.event<agent>["connectivity_tests"],
-			]
-		>(
-			incorrect_event,
-			JsonUtil.items(JsonUtil.items(test, incorrect_event), incorrect_event),
-			JsonUtil.items(action, incorrect_event),
-			JsonUtil.items(
-				JsonUtil.tuple<Instantiation.side_effect<agent>>(
-					incorrect_event,
-					site,
-					bond,
-				),
+	const items = <T>(codec: JsonUtil.codec<T>) =>
+		JsonUtil.items(codec, incorrect_event);
+	const event = JsonUtil.row<Instantiation.event<agent>>(incorrect_event, {
+		tests: items(items(test)),
+		actions: items(action),
+		side_effects_src: items(
+			JsonUtil.tuple<Instantiation.side_effect<agent>>(
 				incorrect_event,
+				site,
+				bond,
 			),
-			JsonUtil.items(site, incorrect_event),
-			JsonUtil.items(test, incorrect_event),
 		),
-		(event: Instantiation.event<agent>) =>
-			[
-				event.tests,
-				event.actions,
-				event.side_effects_src,
-				event.side_effects_dst,
-				event.connectivity_tests,
-			] as const,
-		([
-			tests,
-			actions,
-			side_effects_src,
-			side_effects_dst,
-			connectivity_tests,
-		]) => ({
-			tests,
-			actions,
-			side_effects_src,
-			side_effects_dst,
-			connectivity_tests,
-		}),
-	);
+		side_effects_dst: items(site),
+		connectivity_tests: items(test),
+	});
 	return { site, test, action, event };
 }
 

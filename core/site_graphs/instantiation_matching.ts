@@ -54,7 +54,7 @@ function by_agent<A>(
 }
 
 /** Whether each of one list has its like in the other, and none there is left over. */
-export function match_quarks(
+function match_quarks(
 	abstract_quarks: readonly quark<Matching_agent.t>[],
 	concrete_quarks: readonly quark<Agent.t>[],
 ): boolean {
@@ -80,10 +80,7 @@ type quark<A> = {
 type place<A> = Instantiation.site<A> | Instantiation.binding_type;
 
 /** Whether they say the same, of agents of the same types. */
-export function match_quark(
-	a: quark<Matching_agent.t>,
-	b: quark<Agent.t>,
-): boolean {
+function match_quark(a: quark<Matching_agent.t>, b: quark<Agent.t>): boolean {
 	return (
 		a.kind === b.kind &&
 		a.state === b.state &&

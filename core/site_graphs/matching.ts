@@ -101,10 +101,10 @@ function compile_questions(env: Pattern_env.t): tables {
 				else if (arrow.kind === "ToInternal")
 					when_in_state[place][arrow.state] = write(id, [{ node, type }]);
 				else {
-					const { types } = Pattern_env.get(env, id).content;
+					const { content } = Pattern_env.get(env, id);
 					const ends = [port, arrow.port].map(({ source, site }) => {
 						const node = Navigation.id_of(source);
-						return { node, type: types.get(node) ?? -1, site };
+						return { node, type: Pattern.find_ty(content, node), site };
 					});
 					if (ends[0].type !== type || ends[0].site !== site) ends.reverse();
 					const own = ends[0].node === ends[1].node;
@@ -174,13 +174,7 @@ function goals_from(
 		const agents = found.map((met) => ({ ...met, node: node_of(met) }));
 		for (const { nav, dst, inj } of sons) {
 			const nodes: number[] = [];
-			Renaming.fold(
-				(node, known) => {
-					nodes[known] = node;
-				},
-				inj,
-				undefined,
-			);
+			for (const [node, known] of Renaming.to_list(inj)) nodes[known] = node;
 			// Where one agent lies settles where all others do.
 			const way = `${dst} ${nodes[agents[0].node]}`;
 			if (seen.has(way)) continue;

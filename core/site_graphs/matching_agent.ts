@@ -68,25 +68,26 @@ export function concretize(instance: instance, agent: t): Agent.t {
 
 // Text
 
-export const print = (sigs: Signature.s | undefined, agent: t): string =>
+export const print = (signatures: Signature.s | undefined, agent: t): string =>
 	agent.kind === "Existing"
-		? Agent.print(sigs, true, agent.agent) +
+		? Agent.print(signatures, true, agent.agent) +
 			Marks.within(Marks.comment, `in ${agent.component}`)
-		: Agent.print(sigs, false, agent) +
+		: Agent.print(signatures, false, agent) +
 			Marks.within(Marks.comment, `new ${agent.id}`);
 
 export const print_site = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	agent: t,
 	site: number,
-): string => Agent.print_site(sigs, pattern_agent(agent), site);
+): string => Agent.print_site(signatures, pattern_agent(agent), site);
 
 export const print_internal = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	agent: t,
 	site: number,
 	state: number,
-): string => Agent.print_internal(sigs, pattern_agent(agent), site, state);
+): string =>
+	Agent.print_internal(signatures, pattern_agent(agent), site, state);
 
 const pattern_agent = (agent: t): Agent.t =>
 	agent.kind === "Existing" ? agent.agent : agent;
@@ -130,9 +131,7 @@ export const codec: JsonUtil.codec<t> = {
 		]);
 	},
 	of_json: (json) => {
-		const refuse = (value: Json.t): never => {
-			throw new Json.Type_error("Invalid agent", value);
-		};
+		const refuse = (value: Json.t) => Json.refuse("Invalid agent", value);
 		const [fresh] = values(json, "Fresh") ?? [];
 		if (fresh !== undefined) {
 			const [type, id] = values(fresh, "id", "type") ?? refuse(fresh);

@@ -11,6 +11,7 @@ import * as Pp from "../dataStructures/pp.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
+import type * as Instantiation from "./instantiation.ts";
 import type * as Signature from "./signature.ts";
 
 export type source =
@@ -40,7 +41,7 @@ export const id_of = (source: source): number =>
 // Following a walk in a mixture
 
 /** Whether the site shows what the arrow says; extends the renaming. */
-export function dst_is_okay(
+function dst_is_okay(
 	renaming: Renaming.t,
 	graph: Edges.t,
 	id: number,
@@ -63,7 +64,7 @@ export function dst_is_okay(
 }
 
 /** The root is the agent under the node that a walk begins with. */
-export function injection_for_one_more_edge(
+function injection_for_one_more_edge(
 	root: Agent.t | undefined,
 	renaming: Renaming.t,
 	graph: Edges.t,
@@ -133,7 +134,7 @@ export function check_edge(
 	return Edges.link_exists(id, site, id_of(port.source), port.site, graph);
 }
 
-type end = { readonly agent: Agent.t; readonly site: number };
+type end = Instantiation.site<Agent.t>;
 
 /**
  * The agents under the nodes of a pattern that says one thing, if a site of the
@@ -198,7 +199,7 @@ export const rename = (renaming: Renaming.t, navigation: t): t =>
 				: arrow,
 	}));
 
-export function rename_id(renaming: Renaming.t, source: source): source {
+function rename_id(renaming: Renaming.t, source: source): source {
 	if (source.kind === "Existing")
 		return existing(Renaming.apply(renaming, source.id));
 	const { id, type } = source.agent;
@@ -275,7 +276,7 @@ function same_port(
 
 /** `type_of` knows the nodes that the walk does not introduce itself. */
 export function print(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	type_of: (node: number) => number,
 	navigation: t,
 ): string {
@@ -288,54 +289,52 @@ export function print(
 		const id = id_of(source);
 		return { id, type: introduced.get(id) ?? type_of(id) };
 	};
-	return Pp.list(
-		Pp.comma,
-		({ port, arrow }) => {
+	return navigation
+		.map(({ port, arrow }) => {
 			introduce(port);
 			if (arrow.kind === "ToNode") introduce(arrow.port);
 			const { site } = port;
 			const node = agent(port);
-			const before = `${print_id(sigs, port.source)} `;
+			const before = `${print_id(signatures, port.source)} `;
 			if (arrow.kind === "ToInternal")
-				return before + Agent.print_internal(sigs, node, site, arrow.state);
+				return (
+					before + Agent.print_internal(signatures, node, site, arrow.state)
+				);
 			const shown =
 				arrow.kind === "ToNothing"
 					? Marks.link.free
-					: Agent.print_site(sigs, agent(arrow.port), arrow.port.site) +
+					: Agent.print_site(signatures, agent(arrow.port), arrow.port.site) +
 						Marks.link.of +
-						print_id(sigs, arrow.port.source);
+						print_id(signatures, arrow.port.source);
 			return (
 				before +
-				Agent.print_site(sigs, node, site) +
+				Agent.print_site(signatures, node, site) +
 				Marks.within(Marks.in_link, shown)
 			);
-		},
-		navigation,
-	);
+		})
+		.join(Pp.comma);
 }
 
 /** A known agent is its number, a new one has its type beside it. */
-export const print_id = (sigs: Signature.s, source: source): string =>
+const print_id = (signatures: Signature.s, source: source): string =>
 	source.kind === "Existing"
 		? String(source.id)
-		: Agent.print(sigs, true, source.agent);
+		: Agent.print(signatures, true, source.agent);
 
 // JSON
 
-const incorrect = (what: string, json: Json.t): never => {
-	throw new Json.Type_error(`Incorrect navigation ${what}`, json);
-};
+const incorrect_port = "Incorrect navigation port";
 
-export const port_codec: JsonUtil.codec<port> = {
+const port_codec: JsonUtil.codec<port> = {
 	to_json: ({ source, site }) => [
 		source.kind === "Existing" ? source.id : Agent.codec.to_json(source.agent),
 		site,
 	],
 	of_json: (json) => {
 		if (!Json.is_list(json) || json.length !== 2)
-			return incorrect("port", json);
+			return Json.refuse(incorrect_port, json);
 		const [source, site] = json;
-		if (typeof site !== "number") return incorrect("port", json);
+		if (typeof site !== "number") return Json.refuse(incorrect_port, json);
 		return {
 			source:
 				typeof source === "number"
@@ -361,18 +360,9 @@ const arrow_codec: JsonUtil.codec<arrow> = {
 	},
 };
 
-export const step_codec: JsonUtil.codec<step> = {
-	to_json: ({ port, arrow }) => [
-		port_codec.to_json(port),
-		arrow_codec.to_json(arrow),
-	],
-	of_json: (json) =>
-		Json.is_list(json) && json.length === 2
-			? {
-					port: port_codec.of_json(json[0]),
-					arrow: arrow_codec.of_json(json[1]),
-				}
-			: incorrect("step", json),
-};
+export const step_codec = JsonUtil.row<step>("Incorrect navigation step", {
+	port: port_codec,
+	arrow: arrow_codec,
+});
 
 export const codec: JsonUtil.codec<t> = JsonUtil.list(step_codec);

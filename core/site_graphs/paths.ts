@@ -3,10 +3,11 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
+import type * as Instantiation from "./instantiation.ts";
 import type * as Signature from "./signature.ts";
 import * as Visits from "./visits.ts";
 
-type end = { readonly agent: Agent.t; readonly site: number };
+type end = Instantiation.site<Agent.t>;
 
 /** One bond, from the agent that was left to the one that was reached. */
 export type step = { readonly reached: end; readonly left: end };
@@ -71,33 +72,6 @@ export function are_connected(
 	return undefined;
 }
 
-/** The agents that `are_connected` would find, one by one, from the same start. */
-export function agents_near(
-	max_distance: number,
-	graph: Edges.t,
-	start: Iterable<number>,
-): readonly number[] {
-	const reached = Visits.begin(graph.visits, graph.next_id, 1);
-	const { marks } = graph.visits;
-	const agents = [...start];
-	const first = agents.length;
-	for (const id of agents) marks[id] = reached;
-	let place = 0;
-	for (let depth = 1; place < agents.length; depth++) {
-		for (const end = agents.length; place < end; place++) {
-			const id = agents[place];
-			for (let site = Edges.arity(graph, id) - 1; site >= 0; site--) {
-				const partner = Edges.partner(graph, id, site);
-				if (partner < 0 || marks[partner] === reached) continue;
-				marks[partner] = reached;
-				agents.push(partner);
-			}
-		}
-		if (depth >= max_distance) break;
-	}
-	return agents.slice(first);
-}
-
 /** The way to the last agent. */
 function way_back(
 	graph: Edges.t,
@@ -125,8 +99,38 @@ function way_back(
 	return path;
 }
 
+/** The agents that `are_connected` would find, one by one, from the same start. */
+export function agents_near(
+	max_distance: number,
+	graph: Edges.t,
+	start: Iterable<number>,
+): readonly number[] {
+	const reached = Visits.begin(graph.visits, graph.next_id, 1);
+	const { marks } = graph.visits;
+	const agents = [...start];
+	const first = agents.length;
+	for (const id of agents) marks[id] = reached;
+	let place = 0;
+	for (let depth = 1; place < agents.length; depth++) {
+		for (const end = agents.length; place < end; place++) {
+			const id = agents[place];
+			for (let site = Edges.arity(graph, id) - 1; site >= 0; site--) {
+				const partner = Edges.partner(graph, id, site);
+				if (partner < 0 || marks[partner] === reached) continue;
+				marks[partner] = reached;
+				agents.push(partner);
+			}
+		}
+		if (depth >= max_distance) break;
+	}
+	return agents.slice(first);
+}
+
 /** The agent that a step leaves is named where the next step in the list does not. */
-export const print_path = (sigs: Signature.s | undefined, path: t): string =>
+export const print_path = (
+	signatures: Signature.s | undefined,
+	path: t,
+): string =>
 	path.length === 0
 		? Pp.empty_set
 		: path
@@ -135,19 +139,19 @@ export const print_path = (sigs: Signature.s | undefined, path: t): string =>
 					const is_named =
 						next !== undefined && Agent.equal(left.agent, next.reached.agent);
 					return (
-						print_end(sigs, reached) +
+						print_end(signatures, reached) +
 						"-" +
 						(is_named
-							? Agent.print_site(sigs, left.agent, left.site)
-							: print_end(sigs, left))
+							? Agent.print_site(signatures, left.agent, left.site)
+							: print_end(signatures, left))
 					);
 				})
 				.join(Pp.space);
 
 const print_end = (
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	{ agent, site }: end,
 ): string =>
-	Agent.print(sigs, true, agent) +
+	Agent.print(signatures, true, agent) +
 	Marks.link.of +
-	Agent.print_site(sigs, agent, site);
+	Agent.print_site(signatures, agent, site);

@@ -21,8 +21,11 @@ export type link =
 	| { readonly kind: "Free" }
 	| { readonly kind: "Bound"; readonly node: number; readonly site: number };
 
-/** `state` is -1 where nothing is said. */
-export type site = { readonly link: link; readonly state: number };
+/** `state` is undefined where nothing is said. */
+export type site = {
+	readonly link: link;
+	readonly state: number | undefined;
+};
 
 export type cc = {
 	/** Only the agent types that occur, in their order; nodes in that of their making. */
@@ -50,7 +53,7 @@ export const unspecified: link = { kind: "Unspecified" };
 export const free: link = { kind: "Free" };
 
 /** A site of which nothing is said. */
-export const any_site: site = { link: unspecified, state: -1 };
+export const any_site: site = { link: unspecified, state: undefined };
 
 export const equal_sites = (a: site, b: site): boolean =>
 	a.state === b.state &&
@@ -72,13 +75,13 @@ export function create(
 }
 
 export const already_specified = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	{ id, type }: Agent.t,
 	site: number,
 ): ExceptionDefn.Malformed_Decl =>
 	new ExceptionDefn.Malformed_Decl(
-		`Site "${Signature.print_site(sigs, type, site)}" of agent ` +
-			`${Signature.print_agent(sigs, type)} (${id}) is already specified`,
+		`Site "${Signature.print_site(signatures, type, site)}" of agent ` +
+			`${Signature.print_agent(signatures, type)} (${id}) is already specified`,
 		Loc.dummy,
 	);
 
@@ -86,10 +89,19 @@ export const already_specified = (
 
 export const size_of_cc = (cc: cc): number => cc.nodes.size;
 
-export function find_ty({ types }: cc, node: number): number {
-	const type = types.get(node);
-	Failure.assert(type !== undefined, `Node ${node} has no type`);
-	return type;
+export const find_ty = ({ types }: Pick<cc, "types">, node: number): number =>
+	of_node(types, node);
+
+export const sites_of = (
+	{ nodes }: Pick<cc, "nodes">,
+	node: number,
+): readonly site[] => of_node(nodes, node);
+
+function of_node<T>(table: ReadonlyMap<number, T>, node: number): T {
+	const entry = table.get(node);
+	if (entry === undefined)
+		throw new Failure.Assertion_failure(`The pattern has no node ${node}`);
+	return entry;
 }
 
 /** Where every walk over the pattern begins; nothing for the empty pattern. */
@@ -128,12 +140,12 @@ export function unreachable(cc: cc): Agent.t | undefined {
 
 export function fold_by_type<Acc>(
 	f: (node: number, type: number, sites: readonly site[], acc: Acc) => Acc,
-	{ nodes_by_type, nodes }: cc,
+	cc: cc,
 	start: Acc,
 ): Acc {
 	let acc = start;
-	for (const [type, of_type] of nodes_by_type)
-		for (const node of of_type) acc = f(node, type, nodes.get(node) ?? [], acc);
+	for (const [type, of_type] of cc.nodes_by_type)
+		for (const node of of_type) acc = f(node, type, sites_of(cc, node), acc);
 	return acc;
 }
 
@@ -154,7 +166,7 @@ export function coarse_hash(
 	let facts = 0;
 	for (const [node, sites] of nodes)
 		sites.forEach(({ link, state }, site) => {
-			if (state >= 0) facts += Tools.pow(site + 1, state + 1);
+			if (state !== undefined) facts += Tools.pow(site + 1, state + 1);
 			if (link.kind === "Free") facts += 3 + 3 * site;
 			else if (link.kind === "Bound" && is_first_end(node, site, link))
 				facts += Math.imul(
@@ -181,7 +193,7 @@ export function weight({ nodes }: cc): number {
 	let facts = 0;
 	for (const [node, sites] of nodes)
 		sites.forEach(({ link, state }, site) => {
-			if (state >= 0) facts++;
+			if (state !== undefined) facts++;
 			if (
 				link.kind === "Free" ||
 				(link.kind === "Bound" && is_first_end(node, site, link))
@@ -213,13 +225,13 @@ const pair_key = (x: number, y: number): number => x * 0x4000000 + y;
 
 /** Every node of the one pattern with every node of its type of the other. */
 export function potential_pairing(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	a: by_type,
 	b: by_type,
 ): candidates {
 	const keys: number[] = [];
 	for (const [type, nodes] of a) {
-		if (Signature.is_counter_agent(sigs, type)) continue;
+		if (Signature.is_counter_agent(signatures, type)) continue;
 		for (const x of nodes)
 			for (const y of b.get(type) ?? []) keys.push(pair_key(x, y));
 	}
@@ -268,8 +280,8 @@ export function are_compatible(
 	join(x, y);
 	for (let next = 0; next < pairs.length; next++) {
 		const [x, y] = pairs[next];
-		const of_a = a.nodes.get(x) ?? [];
-		const of_b = b.nodes.get(y) ?? [];
+		const of_a = sites_of(a, x);
+		const of_b = sites_of(b, y);
 		for (let site = 0; site < of_a.length; site++) {
 			const first = of_a[site];
 			const second = of_b[site];
@@ -283,8 +295,8 @@ export function are_compatible(
 						(agreement === "compatible" && second.link.kind === "Unspecified");
 			const states =
 				first.state === second.state ||
-				(agreement !== "equal" && first.state < 0) ||
-				(agreement === "compatible" && second.state < 0);
+				(agreement !== "equal" && first.state === undefined) ||
+				(agreement === "compatible" && second.state === undefined);
 			if (!links || !states) return { conflict: { nodes: [x, y], site } };
 		}
 	}
@@ -322,12 +334,16 @@ export function automorphisms(a: cc): readonly Renaming.t[] {
 
 /** The ways to lay `a` over `b` without a contradiction. */
 export function matchings(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	a: cc,
 	b: cc,
 ): readonly Renaming.t[] {
 	const found: Renaming.t[] = [];
-	const candidates = potential_pairing(sigs, a.nodes_by_type, b.nodes_by_type);
+	const candidates = potential_pairing(
+		signatures,
+		a.nodes_by_type,
+		b.nodes_by_type,
+	);
 	for (;;) {
 		const pair = choose(candidates);
 		if (pair === undefined) return found;
@@ -354,7 +370,6 @@ export function embeddings(a: cc, b: cc): readonly Renaming.t[] {
  * full one checks everything once.
  */
 export function navigation(cc: cc, full: boolean): Navigation.t {
-	const { nodes, types } = cc;
 	const steps: Navigation.step[] = [];
 	const root = find_root(cc);
 	if (root === undefined) return steps;
@@ -364,7 +379,7 @@ export function navigation(cc: cc, full: boolean): Navigation.t {
 	for (;;) {
 		const node = stack.pop();
 		if (node === undefined) return steps;
-		(nodes.get(node) ?? []).forEach(({ link, state }, site) => {
+		sites_of(cc, node).forEach(({ link, state }, site) => {
 			const step = (arrow: Navigation.arrow): void => {
 				const source =
 					steps.length === 0
@@ -373,14 +388,14 @@ export function navigation(cc: cc, full: boolean): Navigation.t {
 				steps.push({ port: { source, site }, arrow });
 			};
 			const wanted = (): boolean => full || steps.length === 0;
-			if (state >= 0 && wanted()) step({ kind: "ToInternal", state });
+			if (state !== undefined && wanted()) step({ kind: "ToInternal", state });
 			if (link.kind === "Free" && wanted()) step({ kind: "ToNothing" });
 			if (link.kind !== "Bound" || finished.has(link.node)) return;
 			const { node: id, site: partner_site } = link;
 			if (!met.has(id)) {
 				met.add(id);
 				stack.push(id);
-				const source = Navigation.fresh({ id, type: types.get(id) ?? -1 });
+				const source = Navigation.fresh({ id, type: find_ty(cc, id) });
 				step({ kind: "ToNode", port: { source, site: partner_site } });
 			} else if (wanted() && (id !== node || site < partner_site)) {
 				const source = Navigation.existing(id);

@@ -5,6 +5,7 @@
  * patterns that lie between, so that what many patterns ask is asked once.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
@@ -113,8 +114,9 @@ function* possible_facts(contact_map: Contact_map.t): Generator<fact> {
 function said_by(building: building, { id, content }: entry): said {
 	const known = building.said[id];
 	if (known !== undefined) return known;
-	const { sigs } = building.pre_env;
-	const is_unit = (type: number) => Signature.is_counter_agent(sigs, type);
+	const { signatures } = building.pre_env;
+	const is_unit = (type: number) =>
+		Signature.is_counter_agent(signatures, type);
 	const is_only_chain = [...content.nodes_by_type.keys()].every(is_unit);
 	const facts: fact[] = [];
 	const elementaries: Pattern.id[] = [];
@@ -137,7 +139,7 @@ function said_by(building: building, { id, content }: entry): said {
 		const may_be_in_chain = !is_only_chain && is_unit(type);
 		sites.forEach(({ link, state }, site) => {
 			const end = { node, type, site };
-			if (state >= 0) add({ end, shows: state });
+			if (state !== undefined) add({ end, shows: state });
 			if (link.kind === "Free") {
 				if (!may_be_in_chain || !free_units.has(site))
 					add({ end, shows: "nothing" }, may_be_in_chain);
@@ -211,18 +213,16 @@ function add_intersections(building: building, only_compatible: boolean): void {
 	for (const pattern of in_use) {
 		const in_common = new Map<entry, number>();
 		for (const id of said_by(building, pattern).distinct) {
-			const others = saying.get(id) ?? [];
-			for (const other of others)
+			for (const other of saying.get(id) ?? [])
 				in_common.set(other, (in_common.get(other) ?? 0) + 1);
-			saying.set(id, others);
-			others.push(pattern);
+			List_util.add_to_group(saying, id, pattern);
 		}
 		for (const [other, count] of in_common) {
 			if (count < 2 || (pattern.sons && other.sons)) continue;
 			looked_at += pattern.content.nodes.size;
 			if (looked_at > effort) return;
 			for (const common of Pattern_overlap.infs(
-				pre_env.sigs,
+				pre_env.signatures,
 				pattern.content,
 				other.content,
 				only_compatible,
@@ -327,12 +327,14 @@ function covered(
 	embedding: Renaming.t,
 	facts: readonly fact[],
 ): readonly fact[] {
-	const sites = new Map<number, readonly Pattern.site[] | undefined>();
+	const sites = new Map<number, readonly Pattern.site[]>();
 	for (const [node, image] of Renaming.to_list(embedding))
-		sites.set(image, part.nodes.get(node));
+		sites.set(image, Pattern.sites_of(part, node));
 	return facts.filter(({ end, shows }) => {
 		const { link, state } = sites.get(end.node)?.[end.site] ?? Pattern.any_site;
-		return typeof shows === "number" ? state >= 0 : link.kind !== "Unspecified";
+		return typeof shows === "number"
+			? state !== undefined
+			: link.kind !== "Unspecified";
 	});
 }
 
@@ -357,7 +359,7 @@ function connect(
 		const source = Navigation.existing(Renaming.apply(inj, node));
 		nav.push({ port: { source, site }, arrow });
 	};
-	const sites_of = (node: number) => whole.content.nodes.get(node) ?? [];
+	const sites_of = (node: number) => Pattern.sites_of(whole.content, node);
 
 	/** `known`: what the part says about the node, or the bond that led to it. */
 	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
@@ -365,7 +367,7 @@ function connect(
 		met.push(node);
 		sites_of(node).forEach(({ link, state }, site) => {
 			const before = known[site] ?? Pattern.any_site;
-			if (state >= 0 && before.state < 0)
+			if (state !== undefined && before.state === undefined)
 				step(node, site, { kind: "ToInternal", state });
 			if (before.link.kind !== "Unspecified") return;
 			if (link.kind === "Free") step(node, site, { kind: "ToNothing" });
@@ -378,7 +380,7 @@ function connect(
 	};
 
 	for (const [node, image] of Renaming.to_list(embedding))
-		meet(image, node, part.content.nodes.get(node) ?? []);
+		meet(image, node, Pattern.sites_of(part.content, node));
 	for (const node of met)
 		sites_of(node).forEach(({ link }, site) => {
 			if (link.kind !== "Bound" || Renaming.mem(link.node, inj)) return;
@@ -389,7 +391,7 @@ function connect(
 			const from = Renaming.apply(inj, node);
 			nav.push(step_to_new(leads, from, site, { id, type }, link.site));
 			const known = new Array<Pattern.site>(link.site + 1);
-			known[link.site] = { link: Pattern.free, state: -1 };
+			known[link.site] = { link: Pattern.free, state: undefined };
 			meet(link.node, id, known);
 		});
 	Failure.assert(
@@ -431,11 +433,10 @@ function environment(pre_env: Pattern_pre_env.t): {
 	readonly env: Pattern_env.t;
 	readonly statistics: statistics;
 } {
-	const { sigs, patterns } = pre_env;
-	const elementaries: Pattern_env.elementary[][][] = sigs.agents.decls.map(
-		([, sites]) => sites.decls.map(() => []),
-	);
-	const single_agents = sigs.agents.decls.map(
+	const { signatures, patterns } = pre_env;
+	const elementaries: Pattern_env.elementary[][][] =
+		signatures.agents.decls.map(([, sites]) => sites.decls.map(() => []));
+	const single_agents = signatures.agents.decls.map(
 		(): Pattern_env.t["single_agents"][number] => undefined,
 	);
 	let sub_observables = 0;
@@ -463,7 +464,7 @@ function environment(pre_env: Pattern_pre_env.t): {
 		elementaries[partner][site].push([step, id]);
 	}
 	const env: Pattern_env.t = {
-		signatures: sigs,
+		signatures,
 		counters_info: pre_env.counters_info,
 		id_by_type: pre_env.id_by_type.map((ids) => [...ids]),
 		max_obs,

@@ -6,9 +6,10 @@ import * as DepSet from "../dataStructures/depSet.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
-import type * as Counters_info from "./counters_info.ts";
+import * as Counters_info from "./counters_info.ts";
 import * as Navigation from "./navigation.ts";
 import * as Pattern from "./pattern.ts";
 import * as Signature from "./signature.ts";
@@ -56,11 +57,6 @@ export type t = {
 export const get = (env: t, id: Pattern.id): point =>
 	Failure.element(env.dag, id, "Pattern_env.get");
 
-export const get_single_agent = (
-	type: number,
-	env: t,
-): t["single_agents"][number] => env.single_agents[type];
-
 /** What one thing that the mixture shows says by itself. */
 export function navigate(
 	env: t,
@@ -80,13 +76,6 @@ export function navigate(
 	}
 	return undefined;
 }
-
-/** The places of a stored pattern in one that leaves nothing open. */
-export const embeddings_to_fully_specified = (
-	env: t,
-	id: Pattern.id,
-	species: Pattern.cc,
-): readonly Renaming.t[] => Pattern.embeddings(get(env, id).content, species);
 
 // JSON
 
@@ -124,12 +113,13 @@ type content = {
 	readonly nodes: readonly (readonly Pattern.site[])[];
 };
 
-function content_of({ types, nodes }: Pattern.cc): content {
+function content_of(pattern: Pattern.cc): content {
+	const { types } = pattern;
 	const ids = [...types.keys()].sort((a, b) => a - b);
 	const sorts: (number | undefined)[] = new Array((ids.at(-1) ?? -1) + 1);
 	sorts.fill(undefined);
 	for (const [id, type] of types) sorts[id] = type;
-	return { sorts, nodes: ids.map((id) => nodes.get(id) ?? []) };
+	return { sorts, nodes: ids.map((id) => Pattern.sites_of(pattern, id)) };
 }
 
 function of_content(
@@ -138,16 +128,14 @@ function of_content(
 ): Pattern.cc {
 	const nodes_by_type = new Map<number, number[]>();
 	const sites = new Map<number, readonly Pattern.site[]>();
-	sorts.forEach((type, id) => {
-		if (type === undefined) return;
+	for (const [id, type] of sorts.entries()) {
+		if (type === undefined) continue;
 		const sites_of_node = nodes[sites.size];
 		if (!(type >= 0 && type < agent_types) || sites_of_node === undefined)
-			throw new Json.Type_error(incorrect, type);
+			return Json.refuse(incorrect, type);
 		sites.set(id, sites_of_node);
-		const of_type = nodes_by_type.get(type);
-		if (of_type === undefined) nodes_by_type.set(type, [id]);
-		else of_type.push(id);
-	});
+		List_util.add_to_group(nodes_by_type, type, id);
+	}
 	return Pattern.create(nodes_by_type, sites);
 }
 
@@ -189,16 +177,10 @@ const written = JsonUtil.record<written>(incorrect, {
 				sorts: JsonUtil.list(number_or_nothing("Incorrect node type")),
 				nodes: JsonUtil.list(
 					JsonUtil.list(
-						JsonUtil.map(
-							JsonUtil.tuple<readonly [Pattern.link, number | undefined]>(
-								incorrect,
-								link,
-								JsonUtil.option(JsonUtil.int),
-							),
-							({ link, state }) =>
-								[link, state === -1 ? undefined : state] as const,
-							([link, state = -1]) => ({ link, state }),
-						),
+						JsonUtil.row<Pattern.site>(incorrect, {
+							link,
+							state: JsonUtil.option(JsonUtil.int),
+						}),
 					),
 				),
 			}),
@@ -226,7 +208,7 @@ export const codec: JsonUtil.codec<t> = JsonUtil.map(
 	}),
 	(env) => ({
 		...env,
-		counters_info: [],
+		counters_info: Counters_info.of_signature(env.signatures),
 		single_agents: env.single_agents.map((id) =>
 			id === undefined
 				? undefined

@@ -23,14 +23,14 @@ const move = (
  * other.
  */
 export function infs(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	a: Pattern.cc,
 	b: Pattern.cc,
 	only_compatible = false,
 ): readonly Pattern.cc[] {
 	const found: Pattern.cc[] = [];
 	const candidates = Pattern.potential_pairing(
-		sigs,
+		signatures,
 		a.nodes_by_type,
 		b.nodes_by_type,
 	);
@@ -76,18 +76,21 @@ function common_part(
 	};
 	for (const [x, y] of pairs) {
 		Pattern.visit(candidates, x, y);
-		const of_y = b.nodes.get(y) ?? [];
-		const sites = (a.nodes.get(x) ?? []).map(({ link, state }, site) => {
+		const of_y = Pattern.sites_of(b, y);
+		const sites = Pattern.sites_of(a, x).map(({ link, state }, site) => {
 			const other = of_y[site];
-			if (state >= 0 && other.state >= 0 && state !== other.state)
+			const agree = state === other.state;
+			if (!agree && state !== undefined && other.state !== undefined)
 				contradiction = true;
 			return {
 				link: common_link(link, other.link),
-				state: state === other.state ? state : -1,
+				state: agree ? state : undefined,
 			};
 		});
 		if (
-			sites.some(({ link, state }) => state >= 0 || link.kind !== "Unspecified")
+			sites.some(
+				({ link, state }) => state !== undefined || link.kind !== "Unspecified",
+			)
 		)
 			common.set(x, sites);
 	}
@@ -129,7 +132,7 @@ export type node_ids = {
  * The pattern that says what `a` says and what `b` says, where the renaming tells
  * which nodes of `b` lie under nodes of `a`. The nodes of `a` keep their numbers.
  */
-export function merge_compatible(
+function merge_compatible(
 	{ id_by_type, next_node_id }: node_ids,
 	renaming: Renaming.t,
 	a: Pattern.cc,
@@ -163,7 +166,7 @@ export function merge_compatible(
 				const first = of_a?.[i] ?? second;
 				return {
 					link: first.link.kind === "Unspecified" ? second.link : first.link,
-					state: first.state < 0 ? second.state : first.state,
+					state: first.state ?? second.state,
 				};
 			}),
 		);

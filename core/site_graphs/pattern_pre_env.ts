@@ -5,9 +5,9 @@
 import * as DepSet from "../dataStructures/depSet.ts";
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
-import * as Pp from "../dataStructures/pp.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import type * as Counters_info from "./counters_info.ts";
@@ -26,7 +26,7 @@ export type entry = {
 };
 
 export type t = {
-	readonly sigs: Signature.s;
+	readonly signatures: Signature.s;
 	readonly counters_info: Counters_info.t;
 	/**
 	 * The numbers of all nodes ever made of each agent type. The nodes of a pattern
@@ -53,11 +53,14 @@ export type work = {
 	pending: Agent.t | undefined;
 };
 
-export function empty(sigs: Signature.s, counters_info: Counters_info.t): t {
+export function empty(
+	signatures: Signature.s,
+	counters_info: Counters_info.t,
+): t {
 	const pre_env: t = {
-		sigs,
+		signatures,
 		counters_info,
-		id_by_type: sigs.agents.decls.map(() => []),
+		id_by_type: signatures.agents.decls.map(() => []),
 		next_node_id: 1,
 		patterns: [],
 		alike: new Map(),
@@ -71,7 +74,7 @@ export function empty(sigs: Signature.s, counters_info: Counters_info.t): t {
 /** To add patterns to an environment, which itself stays as it is. */
 export function of_env(env: Pattern_env.t): t {
 	const pre_env: t = {
-		sigs: env.signatures,
+		signatures: env.signatures,
 		counters_info: env.counters_info,
 		id_by_type: env.id_by_type.map((ids) => [...ids]),
 		next_node_id: 1 + env.id_by_type.flat().reduce((a, b) => Math.max(a, b), 0),
@@ -84,14 +87,6 @@ export function of_env(env: Pattern_env.t): t {
 		store(pre_env, content, roots, deps, [...sons]);
 	return pre_env;
 }
-
-export const debug_print = ({ id_by_type, next_node_id }: t): string =>
-	Pp.list(
-		Pp.line_break,
-		(ids, type) => `${type}: ${ids.join(Pp.comma)}`,
-		id_by_type,
-		Pp.line_break,
-	) + next_node_id;
 
 // Making a pattern
 
@@ -112,7 +107,7 @@ function refuse({ pre_env }: work, error: ExceptionDefn.Malformed_Decl): never {
 	throw error;
 }
 
-export function check_dangling(work: work): void {
+function check_dangling(work: work): void {
 	if (work.pending !== undefined) not_linked(work, work.pending);
 }
 
@@ -120,7 +115,7 @@ const not_linked = (work: work, { id, type }: Agent.t): never =>
 	refuse(
 		work,
 		new ExceptionDefn.Malformed_Decl(
-			`Agent ${Signature.print_agent(work.pre_env.sigs, type)} (${id}) is not ` +
+			`Agent ${Signature.print_agent(work.pre_env.signatures, type)} (${id}) is not ` +
 				"linked to its connected component",
 			Loc.dummy,
 		),
@@ -136,7 +131,7 @@ export function new_node(work: work, type: number): Agent.t {
 	used.set(type, place + 1);
 	const node = { id: ids[place], type };
 	if (nodes.size > 0) work.pending = node;
-	const arity = Signature.arity(pre_env.sigs, type);
+	const arity = Signature.arity(pre_env.signatures, type);
 	nodes.set(node.id, new Array(arity).fill(Pattern.any_site));
 	return node;
 }
@@ -156,7 +151,10 @@ function set_link(
 	const sites = sites_of(work, agent);
 	const known = Failure.element(sites, site, "Pattern_pre_env");
 	if (known.link.kind !== "Unspecified")
-		refuse(work, Pattern.already_specified(work.pre_env.sigs, agent, site));
+		refuse(
+			work,
+			Pattern.already_specified(work.pre_env.signatures, agent, site),
+		);
 	sites[site] = shared(work.pre_env, agent, site, { link, state: known.state });
 }
 
@@ -197,8 +195,11 @@ export function new_internal_state(
 ): void {
 	const sites = sites_of(work, agent);
 	const known = Failure.element(sites, site, "Pattern_pre_env");
-	if (known.state >= 0)
-		refuse(work, Pattern.already_specified(work.pre_env.sigs, agent, site));
+	if (known.state !== undefined)
+		refuse(
+			work,
+			Pattern.already_specified(work.pre_env.signatures, agent, site),
+		);
 	sites[site] = { link: known.link, state };
 }
 
@@ -271,10 +272,7 @@ function store(
 	const weight = Pattern.weight(content);
 	const entry = { id, content, weight, roots, deps, sons };
 	patterns.push(entry);
-	const own_key = key(pre_env, content);
-	const others = alike.get(own_key);
-	if (others === undefined) alike.set(own_key, [entry]);
-	else others.push(entry);
+	List_util.add_to_group(alike, key(pre_env, content), entry);
 	return entry;
 }
 

@@ -23,13 +23,13 @@ type end = { readonly node: number; readonly site: number };
  * Follows a chain from the site by which its first agent hangs on the counter.
  * A chain that does not end free stands for "at least" its value.
  */
-export function counter_value(
-	sigs: Signature.s,
+function counter_value(
+	signatures: Signature.s,
 	minimum: number,
 	{ nodes }: Pattern.cc,
 	{ node, site }: end,
 ): { readonly value: number; readonly ends_free: boolean } {
-	const [before, after] = Signature.get_counter_agent_info(sigs).ports;
+	const [before, after] = Signature.get_counter_agent_info(signatures).ports;
 	Failure.assert(site === before, "A chain is followed from its beginning");
 	let value = minimum;
 	for (let next = node; ; value++) {
@@ -43,52 +43,32 @@ export function counter_value(
 	}
 }
 
-/** The one value that the counter has; its lower bound has to be known. */
-export function counter_value_cc(
-	sigs: Signature.s,
-	{ counter_sig_min }: Counters_info.counter_sig,
-	pattern: Pattern.cc,
-	first: end,
-): number {
-	const minimum = counter_sig_min?.[0];
-	Failure.assert(minimum !== undefined, "The counter has no minimum");
-	const { value, ends_free } = counter_value(sigs, minimum, pattern, first);
-	if (!ends_free)
-		throw new Failure.Failure("The chain of a counter has pending bonds");
-	return value;
-}
-
 // Patterns
-
-type vocabulary = {
-	readonly sigs: Signature.s;
-	readonly counters_info: Counters_info.t;
-};
 
 /** The pattern as model text, on request with the numbers of its nodes. */
 export const print_cc = (
 	no_counters: boolean,
-	vocabulary: vocabulary,
+	vocabulary: Counters_info.vocabulary,
 	pattern: Pattern.cc,
 	with_ids = false,
 ): string =>
 	print_agents(vocabulary, pattern, no_counters, {
 		separator: Pp.comma,
 		free: Marks.within(Marks.in_link, Marks.link.free),
-		agent: (agent) => Agent.print(vocabulary.sigs, with_ids, agent),
+		agent: (agent) => Agent.print(vocabulary.signatures, with_ids, agent),
 		counter: (value, ends_free) =>
 			(ends_free ? Marks.counter.equal : Marks.counter.at_least) + value,
 	});
 
 /** A shorter text, for a pattern that leaves nothing open: free sites are just named. */
 export const print_cc_as_id = (
-	vocabulary: vocabulary,
+	vocabulary: Counters_info.vocabulary,
 	pattern: Pattern.cc,
 ): string =>
 	print_agents(vocabulary, pattern, false, {
 		separator: Marks.separator,
 		free: "",
-		agent: (agent) => Agent.print(vocabulary.sigs, false, agent),
+		agent: (agent) => Agent.print(vocabulary.signatures, false, agent),
 		counter: (value, ends_free) => {
 			if (ends_free) return Marks.counter.equal + value;
 			throw new Failure.Failure("Bonds of a counter should not be open");
@@ -103,11 +83,12 @@ type texts = {
 };
 
 function print_agents(
-	{ sigs, counters_info }: vocabulary,
+	vocabulary: Counters_info.vocabulary,
 	pattern: Pattern.cc,
 	no_counters: boolean,
 	texts: texts,
 ): string {
+	const { signatures } = vocabulary;
 	const bonds = new Map<string, number>();
 	const bond = (here: end, there: end): number => {
 		const known = bonds.get(`${there.node} ${there.site}`);
@@ -116,13 +97,18 @@ function print_agents(
 		return bonds.size;
 	};
 	const hidden = (type: number): boolean =>
-		!no_counters && Signature.is_counter_agent(sigs, type);
+		!no_counters && Signature.is_counter_agent(signatures, type);
 
 	const print_counter = (type: number, site: number, first: end): string => {
-		const { counter_sig_name, counter_sig_min, counter_sig_visible } =
-			Counters_info.get_counter_sig(sigs, counters_info, type, site);
-		const minimum = counter_sig_min?.[0] ?? 0;
-		const { value, ends_free } = counter_value(sigs, minimum, pattern, first);
+		const { counter_sig_name, counter_sig_visible } =
+			Counters_info.get_counter_sig(vocabulary, type, site);
+		const minimum = Counters_info.get_minimum(vocabulary, type, site);
+		const { value, ends_free } = counter_value(
+			signatures,
+			minimum,
+			pattern,
+			first,
+		);
 		if (counter_sig_visible.kind === "From_original_ast")
 			return (
 				counter_sig_name[0] +
@@ -137,14 +123,13 @@ function print_agents(
 		);
 	};
 	const print_site = (agent: Agent.t, site: number): string => {
-		const { link, state } =
-			pattern.nodes.get(agent.id)?.[site] ?? Pattern.any_site;
+		const { link, state } = Pattern.sites_of(pattern, agent.id)[site];
 		if (link.kind === "Bound" && hidden(Pattern.find_ty(pattern, link.node)))
 			return print_counter(agent.type, site, link);
 		return (
-			(state < 0
-				? Agent.print_site(sigs, agent, site)
-				: Agent.print_internal(sigs, agent, site, state)) +
+			(state === undefined
+				? Agent.print_site(signatures, agent, site)
+				: Agent.print_internal(signatures, agent, site, state)) +
 			(link.kind === "Free" ? texts.free : "") +
 			(link.kind === "Bound"
 				? Marks.within(
@@ -159,9 +144,9 @@ function print_agents(
 		.filter(([, type]) => !hidden(type))
 		.map(([id, type]) => {
 			const agent = { id, type };
-			const sites = (pattern.nodes.get(id) ?? []).flatMap(
+			const sites = Pattern.sites_of(pattern, id).flatMap(
 				({ link, state }, site) =>
-					link.kind === "Unspecified" && state < 0
+					link.kind === "Unspecified" && state === undefined
 						? []
 						: [print_site(agent, site)],
 			);
@@ -183,11 +168,10 @@ export function print(
 	with_id = false,
 ): string {
 	if (env === undefined) return String(id);
-	const { signatures: sigs, counters_info } = env;
 	const { content } = Pattern_env.get(env, id);
 	return (
 		(with_id ? Agent.print_id(id) : "") +
-		print_cc(no_counters, { sigs, counters_info }, content, with_id)
+		print_cc(no_counters, env, content, with_id)
 	);
 }
 

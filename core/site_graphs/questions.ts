@@ -3,6 +3,7 @@
  * integers. Each asks step by step what else is there and reports the patterns that
  * are complete; what several patterns ask first is asked once.
  */
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Edges from "./edges.ts";
 
 /** Pairs of a pattern and the agent under its root; a pair may come twice. */
@@ -123,11 +124,8 @@ export function without_questions(
 }
 
 export function report(found: found, pattern: number, root: number): void {
-	if (found.length === found.items.length) {
-		const longer = new Int32Array(2 * found.length);
-		longer.set(found.items);
-		found.items = longer;
-	}
+	if (found.length === found.items.length)
+		found.items = List_util.with_room(found.items, found.length + 2);
 	found.items[found.length++] = pattern;
 	found.items[found.length++] = root;
 }

@@ -23,34 +23,29 @@ export type t = readonly agent[];
  * agents are shown as the values that they stand for, unless `no_counters` asks to
  * see them.
  */
-export function print(
+export function print_agents(
 	no_counters: boolean,
 	created: boolean,
-	sigs: Signature.s,
-	counters: Counters_info.t,
+	vocabulary: Counters_info.vocabulary,
 	mixture: t,
-): string {
+): readonly string[] {
+	const { signatures } = vocabulary;
 	const value_at = no_counters
 		? () => undefined
-		: counter_reader(sigs, mixture);
+		: counter_reader(signatures, mixture);
 	const print_site = (agent: agent, site: number): string | undefined => {
-		const name = Signature.print_site(sigs, agent.type, site);
+		const name = Signature.print_site(signatures, agent.type, site);
 		const bond = agent.sites[site];
 		const above_min = value_at(bond);
 		if (above_min !== undefined) {
 			if (Signature.is_inverted_counter(name)) return undefined;
-			const { counter_sig_min } = Counters_info.get_counter_sig(
-				sigs,
-				counters,
-				agent.type,
-				site,
-			);
-			const value = (counter_sig_min?.[0] ?? 0) + above_min;
+			const value =
+				Counters_info.get_minimum(vocabulary, agent.type, site) + above_min;
 			return name + Marks.within(Marks.in_state, Marks.counter.equal + value);
 		}
 		return (
 			Signature.print_site_internal_state(
-				sigs,
+				signatures,
 				agent.type,
 				site,
 				agent.internals[site],
@@ -59,34 +54,42 @@ export function print(
 	};
 	return mixture
 		.filter(
-			({ type }) => no_counters || !Signature.is_counter_agent(sigs, type),
+			({ type }) =>
+				no_counters || !Signature.is_counter_agent(signatures, type),
 		)
 		.map((agent) => {
 			const sites = agent.sites.flatMap(
 				(_, site) => print_site(agent, site) ?? [],
 			);
 			return (
-				Signature.print_agent(sigs, agent.type) +
+				Signature.print_agent(signatures, agent.type) +
 				Marks.within(Marks.sites, sites.join(Pp.comma)) +
 				(created ? Marks.agent.created : "")
 			);
-		})
-		.join(Pp.comma);
+		});
 }
+
+export const print = (
+	no_counters: boolean,
+	created: boolean,
+	vocabulary: Counters_info.vocabulary,
+	mixture: t,
+): string =>
+	print_agents(no_counters, created, vocabulary, mixture).join(Pp.comma);
 
 /**
  * Finds how far above its minimum the counter is whose chain begins with a bond;
  * nothing for the bonds of other sites.
  */
 export function counter_reader(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	mixture: t,
 ): (bond: number | undefined) => number | undefined {
-	if (sigs.counter_agent_info === undefined) return () => undefined;
+	if (signatures.counter_agent_info === undefined) return () => undefined;
 	const {
 		id,
 		ports: [before, after],
-	} = sigs.counter_agent_info;
+	} = signatures.counter_agent_info;
 	const next = new Map<number, number | undefined>();
 	for (const { type, sites } of mixture)
 		if (type === id && sites[before] !== undefined)

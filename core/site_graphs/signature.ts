@@ -53,11 +53,18 @@ export type s = {
 export const counter_agent_name = "counter unit";
 export const counter_agent_ports = ["a", "b"] as const;
 
-/** Ends the name of the hidden twin that follows a counter in the opposite direction. */
-export const inverted_counter_suffix = " opposite";
+const inverted_counter_suffix = " opposite";
+
+/** The name of the hidden twin that follows a counter in the opposite direction. */
+export const inverted_counter_name = (counter_name: string): string =>
+	counter_name + inverted_counter_suffix;
 
 export const is_inverted_counter = (site_name: string): boolean =>
 	site_name.endsWith(inverted_counter_suffix);
+
+/** The counter that a hidden twin of this name follows. */
+export const followed_counter_name = (site_name: string): string =>
+	site_name.slice(0, -inverted_counter_suffix.length);
 
 /** A model has counters when the counter agent is among its declarations. */
 export function create(agents: NamedDecls.t<t>): s {
@@ -127,37 +134,43 @@ export const has_counter = (sites: t): boolean =>
 
 // All agent types
 
-export const size = (sigs: s): number => NamedDecls.size(sigs.agents);
+export const size = (signatures: s): number =>
+	NamedDecls.size(signatures.agents);
 
-export const get = (sigs: s, agent: number): t =>
-	NamedDecls.elt_val(sigs.agents, agent);
+export const get = (signatures: s, agent: number): t =>
+	NamedDecls.elt_val(signatures.agents, agent);
 
-export const arity = (sigs: s, agent: number): number =>
-	get(sigs, agent).decls.length;
+export const arity = (signatures: s, agent: number): number =>
+	get(signatures, agent).decls.length;
 
-export const num_of_agent = (name: Loc.annoted<string>, sigs: s): number =>
-	NamedDecls.elt_id(sigs.agents, name, "agent name");
+export const num_of_agent = (
+	name: Loc.annoted<string>,
+	signatures: s,
+): number => NamedDecls.elt_id(signatures.agents, name, "agent name");
 
 export const id_of_site = (
 	agent_name: Loc.annoted<string>,
 	site_name: Loc.annoted<string>,
-	sigs: s,
+	signatures: s,
 ): number =>
 	num_of_site(
 		Loc.value(agent_name),
 		site_name,
-		get(sigs, num_of_agent(agent_name, sigs)),
+		get(signatures, num_of_agent(agent_name, signatures)),
 	);
 
-const site_sig = (sigs: s, agent: number, site: number): site_sig | undefined =>
-	sigs.agents.decls[agent]?.[1].decls[site]?.[1];
+const site_sig = (
+	signatures: s,
+	agent: number,
+	site: number,
+): site_sig | undefined => signatures.agents.decls[agent]?.[1].decls[site]?.[1];
 
 export function internal_states_number(
 	agent: number,
 	site: number,
-	sigs: s,
+	signatures: s,
 ): number {
-	const declaration = site_sig(sigs, agent, site);
+	const declaration = site_sig(signatures, agent, site);
 	if (declaration === undefined)
 		throw new Failure.Not_found(`Agent type ${agent} has no site ${site}`);
 	return NamedDecls.size(declaration.internal_state);
@@ -167,9 +180,9 @@ export function internal_states_number(
 export function default_internal_state(
 	agent: number,
 	site: number,
-	sigs: s,
+	signatures: s,
 ): number | undefined {
-	const declaration = site_sig(sigs, agent, site);
+	const declaration = site_sig(signatures, agent, site);
 	if (declaration === undefined)
 		throw new Failure.Invalid_argument(
 			"Signature.default_internal_state: there is no such site",
@@ -183,12 +196,12 @@ export function allowed_link(
 	site1: number,
 	agent2: number,
 	site2: number,
-	sigs: s,
+	signatures: s,
 ): boolean {
 	if (agent2 < agent1 || (agent2 === agent1 && site2 < site1))
-		return allowed_link(agent2, site2, agent1, site1, sigs);
-	const first = site_sig(sigs, agent1, site1);
-	const second = site_sig(sigs, agent2, site2);
+		return allowed_link(agent2, site2, agent1, site1, signatures);
+	const first = site_sig(signatures, agent1, site1);
+	const second = site_sig(signatures, agent2, site2);
 	const allowed =
 		first && second && (!first.links || first.links[agent2 - agent1]?.[site2]);
 	if (allowed === undefined)
@@ -200,62 +213,93 @@ export function allowed_link(
 
 // Counters
 
-export const is_counter_agent = (sigs: s, agent: number): boolean =>
-	sigs.counter_agent_info?.id === agent;
+export const is_counter_agent = (signatures: s, agent: number): boolean =>
+	signatures.counter_agent_info?.id === agent;
 
 export const ports_if_counter_agent = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 ): readonly [before: number, after: number] | undefined =>
-	is_counter_agent(sigs, agent) ? sigs.counter_agent_info?.ports : undefined;
+	is_counter_agent(signatures, agent)
+		? signatures.counter_agent_info?.ports
+		: undefined;
 
 export const site_is_counter = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
-): boolean => site_has_counter(site, get(sigs, agent)) !== undefined;
+): boolean => site_has_counter(site, get(signatures, agent)) !== undefined;
 
-export function get_counter_agent_info(sigs: s): counter_agent_info {
-	if (sigs.counter_agent_info === undefined)
+/** The site of the hidden twin of a counter, if it has one. */
+export function inverted_counter(
+	signatures: s,
+	agent: number,
+	site: number,
+): number | undefined {
+	const sites = get(signatures, agent);
+	return sites.finder.get(inverted_counter_name(site_of_num(site, sites)));
+}
+
+export function get_counter_agent_info(signatures: s): counter_agent_info {
+	if (signatures.counter_agent_info === undefined)
 		throw new ExceptionDefn.Internal_Error("The model has no counters");
-	return sigs.counter_agent_info;
+	return signatures.counter_agent_info;
 }
 
 // Text
 
-export const print_agent = (sigs: s, agent: number): string =>
-	NamedDecls.elt_name(sigs.agents, agent);
+export const print_agent = (signatures: s, agent: number): string =>
+	NamedDecls.elt_name(signatures.agents, agent);
 
-export const print_site = (sigs: s, agent: number, site: number): string =>
-	site_of_num(site, get(sigs, agent));
+export const print_site = (
+	signatures: s,
+	agent: number,
+	site: number,
+): string => site_of_num(site, get(signatures, agent));
 
 export const print_internal_state = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
 	state: number,
 ): string =>
 	NamedDecls.elt_name(
-		NamedDecls.elt_val(get(sigs, agent), site).internal_state,
+		NamedDecls.elt_val(get(signatures, agent), site).internal_state,
 		state,
 	);
 
 /** `x{u}`, or `x` where no state is given */
 export const print_site_internal_state = (
-	sigs: s,
+	signatures: s,
 	agent: number,
 	site: number,
 	state: number | undefined,
 ): string =>
-	print_site(sigs, agent, site) +
+	print_site(signatures, agent, site) +
 	Pp.option(
 		(id) =>
-			Marks.within(Marks.in_state, print_internal_state(sigs, agent, site, id)),
+			Marks.within(
+				Marks.in_state,
+				print_internal_state(signatures, agent, site, id),
+			),
 		state,
 	);
 
-export const print_counter = (sigs: s, agent: number, site: number): string =>
-	print_counter_info(site_has_counter(site, get(sigs, agent)));
+/** `y.B`: a site of any agent of this type */
+export const print_binding_type = (
+	signatures: s,
+	agent: number,
+	site: number,
+): string =>
+	print_site(signatures, agent, site) +
+	Marks.link.of +
+	print_agent(signatures, agent);
+
+export const print_counter = (
+	signatures: s,
+	agent: number,
+	site: number,
+): string => print_counter_info(site_has_counter(site, get(signatures, agent)));
 
 /** `{=0/+=5}` where the counter starts at its minimum, else `{=0:2/+=5}` */
 export function print_counter_info(counter: counter_info | undefined): string {
@@ -277,48 +321,71 @@ export const print_max = (max: number | undefined): string =>
 	Marks.becomes +
 	(max === undefined ? Marks.counter.no_maximum : Marks.counter.change + max);
 
-/** The declarations as a model would write them; the agents and sites behind counters stay hidden. */
-export function print(sigs: s): string {
-	const declarations: string[] = [];
-	sigs.agents.decls.forEach(([name, sites], agent) => {
-		if (is_counter_agent(sigs, agent)) return;
-		const printed = sites.decls.flatMap(([site_name], site) =>
-			is_inverted_counter(site_name)
-				? []
-				: [site_name + print_declaration(sigs, agent, site)],
+/** The states that a site may take, and the sites that it may be bound to. */
+export type choices = {
+	readonly states: readonly number[];
+	readonly partners: readonly (readonly [agent: number, site: number])[];
+};
+
+/**
+ * The declarations of the agents, one a line: `%agent: A(x{u p}[y.B], c{=0/+=5})`. The
+ * agents and sites behind counters are hidden, unless `no_counters` asks to see them as
+ * if they were any others.
+ */
+export function print_declarations(
+	no_counters: boolean,
+	signatures: s,
+	choices: (agent: number, site: number) => choices,
+): string {
+	const print_declared = (agent: number, site: number): string => {
+		const name = print_site(signatures, agent, site);
+		if (!no_counters && site_is_counter(signatures, agent, site))
+			return name + print_counter(signatures, agent, site);
+		const { states, partners } = choices(agent, site);
+		const state_names = states.map((state) =>
+			print_internal_state(signatures, agent, site, state),
 		);
-		declarations.push(
-			`${Marks.statement.agent} ${name}` +
-				Marks.within(Marks.sites, printed.join(Pp.comma)),
+		const partner_names = partners.map((partner) =>
+			print_binding_type(signatures, ...partner),
 		);
-	});
-	return declarations.join(Pp.line_break);
+		return (
+			name +
+			Marks.within_unless_empty(Marks.in_state, state_names.join(Pp.space)) +
+			Marks.within_unless_empty(Marks.in_link, partner_names.join(Pp.space))
+		);
+	};
+	return signatures.agents.decls
+		.flatMap(([agent_name, sites], agent) => {
+			if (!no_counters && is_counter_agent(signatures, agent)) return [];
+			const printed = sites.decls.flatMap(([site_name], site) =>
+				!no_counters && is_inverted_counter(site_name)
+					? []
+					: [print_declared(agent, site)],
+			);
+			return (
+				`${Marks.statement.agent} ${agent_name}` +
+				Marks.within(Marks.sites, printed.join(Pp.comma))
+			);
+		})
+		.join(Pp.line_break);
 }
 
-function print_declaration(sigs: s, agent: number, site: number): string {
-	const { internal_state, links, counter_info } = NamedDecls.elt_val(
-		get(sigs, agent),
-		site,
-	);
-	if (counter_info !== undefined) return print_counter_info(counter_info);
-	const states = internal_state.decls.map(([state]) => state);
-	const partners: string[] = [];
-	if (links !== undefined)
-		sigs.agents.decls.forEach(([name, sites], partner) => {
-			sites.decls.forEach(([site_name], partner_site) => {
-				if (allowed_link(agent, site, partner, partner_site, sigs))
-					partners.push(site_name + Marks.link.of + name);
-			});
-		});
-	return (
-		(states.length === 0
-			? ""
-			: Marks.within(Marks.in_state, states.join(Pp.space))) +
-		(partners.length === 0
-			? ""
-			: Marks.within(Marks.in_link, partners.join(Pp.space)))
-	);
-}
+/** The declarations as they were written. */
+export const print = (signatures: s): string =>
+	print_declarations(false, signatures, (agent, site) => {
+		const { internal_state, links } = NamedDecls.elt_val(
+			get(signatures, agent),
+			site,
+		);
+		const states = [...internal_state.decls.keys()];
+		if (links === undefined) return { states, partners: [] };
+		const partners = signatures.agents.decls.flatMap(([, sites], partner) =>
+			[...sites.decls.keys()]
+				.filter((end) => allowed_link(agent, site, partner, end, signatures))
+				.map((end) => [partner, end] as const),
+		);
+		return { states, partners };
+	});
 
 // JSON
 

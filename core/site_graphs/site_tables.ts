@@ -11,6 +11,7 @@
  * agents that are known to be there.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Signature from "./signature.ts";
 
 export type t = {
@@ -124,9 +125,12 @@ export function add(
 	if (tables.arities.length === 0) prepare(tables, sigs);
 	const arity = Failure.element(tables.arities, type, "Edges.add_agent");
 	if (tables.row_length > 0)
-		tables.sites = with_room(tables.sites, tables.row_length * (id + 1));
+		tables.sites = List_util.with_room(
+			tables.sites,
+			tables.row_length * (id + 1),
+		);
 	else {
-		tables.rows = with_room(tables.rows, id + 1);
+		tables.rows = List_util.with_room(tables.rows, id + 1);
 		tables.rows[id] = take_row(tables, arity);
 	}
 	const { sites } = tables;
@@ -147,16 +151,8 @@ function take_row(tables: t, arity: number): number {
 	}
 	const { end } = tables;
 	tables.end += 3 * arity + 1;
-	tables.sites = with_room(tables.sites, tables.end);
+	tables.sites = List_util.with_room(tables.sites, tables.end);
 	return end;
-}
-
-/** The table, or a longer one with the same content. */
-export function with_room(table: Int32Array, length: number): Int32Array {
-	if (length <= table.length) return table;
-	const longer = new Int32Array(Math.max(length, 2 * table.length));
-	longer.set(table);
-	return longer;
 }
 
 /** Learns from the signatures how long the rows are. */

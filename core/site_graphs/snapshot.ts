@@ -1,4 +1,5 @@
 /** The mixture at one moment, as species: complexes that differ, and the copies of each. */
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Complex from "./complex.ts";
 import * as Signature from "./signature.ts";
 import * as Site_tables from "./site_tables.ts";
@@ -35,11 +36,11 @@ export function increment_in_snapshot(
 		? undefined
 		: alike?.find((one) => Complex.equal(one.complex, counted));
 	if (known !== undefined) known.copies++;
-	else {
-		const found = { copies: 1, complex: Complex.copy(counted) };
-		if (alike === undefined) species.set(hash, [found]);
-		else alike.push(found);
-	}
+	else
+		List_util.add_to_group(species, hash, {
+			copies: 1,
+			complex: Complex.copy(counted),
+		});
 }
 
 export function fold<Acc>(
@@ -61,12 +62,12 @@ export type counted = readonly [
 
 const export_species = (
 	raw: boolean,
-	sigs: Signature.s,
+	signatures: Signature.s,
 	snapshot: t,
 ): readonly counted[] =>
 	fold<counted[]>(
 		(list, copies, complex) => {
-			list.push([copies, cc_to_user_cc(sigs, complex, { raw })]);
+			list.push([copies, cc_to_user_cc(signatures, complex, { raw })]);
 			return list;
 		},
 		[],
@@ -81,13 +82,13 @@ export { export_species as export };
  * mixture.
  */
 export function cc_to_user_cc(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	complex: Complex.t,
 	{ raw = false, keep_inverted_counters = false } = {},
 ): User_graph.connected_component {
 	const { size, types, ids, starts, sites } = complex;
 	const is_unit = (agent: number): boolean =>
-		Signature.is_counter_agent(sigs, types[agent]);
+		Signature.is_counter_agent(signatures, types[agent]);
 	// Where agents and sites stand once the hidden ones are left out
 	let shown = 0;
 	const agent_places = new Int32Array(size).map((_, agent) =>
@@ -96,7 +97,7 @@ export function cc_to_user_cc(
 	const site_places: (readonly number[])[] = [];
 	const places_of_sites = (type: number): readonly number[] => {
 		let place = 0;
-		site_places[type] ??= Signature.get(sigs, type).decls.map(([name]) =>
+		site_places[type] ??= Signature.get(signatures, type).decls.map(([name]) =>
 			keep_inverted_counters || !Signature.is_inverted_counter(name)
 				? place++
 				: -1,
@@ -115,28 +116,30 @@ export function cc_to_user_cc(
 		const port_states =
 			state === Site_tables.no_state
 				? []
-				: [Signature.print_internal_state(sigs, type, site, state)];
+				: [Signature.print_internal_state(signatures, type, site, state)];
 		return { port_links: { kind: "Links", targets }, port_states };
 	};
 
 	const node = (agent: number): User_graph.cc_node => {
 		const type = types[agent];
 		const node_sites: User_graph.cc_site[] = [];
-		Signature.get(sigs, type).decls.forEach(([site_name, declared], site) => {
-			if (places_of_sites(type)[site] === -1) return;
-			const at = starts[agent] + 3 * site;
-			if (sites[at] >= 0 && is_unit(sites[at])) {
-				const above_min = chain_length(sigs, complex, sites[at]) - 1;
-				const value = (declared.counter_info?.min ?? 0) + above_min;
-				node_sites.push({ site_name, site_type: { kind: "Counter", value } });
-			} else
-				node_sites.push({
-					site_name,
-					site_type: { kind: "Port", port: port(type, site, at) },
-				});
-		});
+		Signature.get(signatures, type).decls.forEach(
+			([site_name, declared], site) => {
+				if (places_of_sites(type)[site] === -1) return;
+				const at = starts[agent] + 3 * site;
+				if (sites[at] >= 0 && is_unit(sites[at])) {
+					const above_min = chain_length(signatures, complex, sites[at]) - 1;
+					const value = (declared.counter_info?.min ?? 0) + above_min;
+					node_sites.push({ site_name, site_type: { kind: "Counter", value } });
+				} else
+					node_sites.push({
+						site_name,
+						site_type: { kind: "Port", port: port(type, site, at) },
+					});
+			},
+		);
 		return {
-			node_type: Signature.print_agent(sigs, type),
+			node_type: Signature.print_agent(signatures, type),
 			node_id: raw ? ids[agent] : undefined,
 			node_sites,
 		};
@@ -150,11 +153,11 @@ export function cc_to_user_cc(
 
 /** The number of counter agents from this one to the end of its chain. */
 function chain_length(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	{ starts, sites }: Complex.t,
 	first: number,
 ): number {
-	const [, after] = Signature.get_counter_agent_info(sigs).ports;
+	const [, after] = Signature.get_counter_agent_info(signatures).ports;
 	let length = 0;
 	for (let agent = first; agent >= 0; length++)
 		agent = sites[starts[agent] + 3 * after];

@@ -44,7 +44,7 @@ function one_connected_component(
 
 /** The complex around an agent, which comes first in it. Agents show their numbers. */
 export function species(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	root: number,
 	graph: Edges.t,
 ): User_graph.connected_component {
@@ -55,7 +55,7 @@ export function species(
 	const complex = Complex.empty();
 	const first = Visits.begin(graph.visits, graph.next_id, graph.next_id);
 	one_connected_component(graph, root, first, complex);
-	return Snapshot.cc_to_user_cc(sigs, complex, { raw: true });
+	return Snapshot.cc_to_user_cc(signatures, complex, { raw: true });
 }
 
 export function build_snapshot(raw: boolean, graph: Edges.t): Snapshot.t {
@@ -74,7 +74,7 @@ export function build_snapshot(raw: boolean, graph: Edges.t): Snapshot.t {
 
 export const build_user_snapshot = (
 	raw: boolean,
-	sigs: Signature.s,
+	signatures: Signature.s,
 	graph: Edges.t,
 ): readonly Snapshot.counted[] =>
-	Snapshot.export(raw, sigs, build_snapshot(raw, graph));
+	Snapshot.export(raw, signatures, build_snapshot(raw, graph));

@@ -2,7 +2,6 @@
  * Complexes as they leave the simulator: with names in place of numbers, so that
  * they can be shown and exchanged without the model.
  */
-
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Marks from "../dataStructures/marks.ts";
@@ -122,7 +121,7 @@ function print_port(
 	const states =
 		port_states === undefined ? Marks.any_state : port_states.join(Pp.space);
 	return (
-		(states === "" ? "" : Marks.within(Marks.in_state, states)) +
+		Marks.within_unless_empty(Marks.in_state, states) +
 		(bonds === undefined
 			? ""
 			: Marks.within(Marks.in_link, print_links(bonds, at, port_links)))

@@ -1,3 +1,4 @@
+/** What has to be looked at again when something changes that expressions read. */
 import * as DepSet from "../dataStructures/depSet.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import type * as NamedDecls from "../dataStructures/namedDecls.ts";

@@ -292,28 +292,6 @@ export function has_mix<mix, id>(
 	return false;
 }
 
-const changing: ReadonlySet<either<unknown, unknown>["kind"]> = new Set([
-	"State",
-	"Alg_var",
-	"Pattern_count",
-	"Token_value",
-]);
-
-/** Whether it is made of numbers alone. */
-export function is_constant<mix, id>(expr: annoted_either<mix, id>): boolean {
-	for (const [node] of parts(expr)) if (changing.has(node.kind)) return false;
-	return true;
-}
-
-/** Whether it never names the time; variables are not looked into. */
-export function is_time_homogeneous<mix, id>(
-	expr: annoted_either<mix, id>,
-): boolean {
-	for (const [node] of parts(expr))
-		if (node.kind === "State" && node.op === "TIME_VAR") return false;
-	return true;
-}
-
 /** What the expression counts, the last one first. */
 export function extract_cc<mix, id>(expr: annoted_either<mix, id>): mix[] {
 	const counted: mix[] = [];

@@ -177,7 +177,7 @@ function read_number_head<mix, id>(
 	}
 	if (json.length === 4 && name === tag.If)
 		return [{ kind: "If" }, [second, third], [first]];
-	throw new Json.Type_error("Incorrect algebraic expression", json);
+	return Json.refuse("Incorrect algebraic expression", json);
 }
 
 function read_condition_head(json: Json.t): opened {
@@ -192,7 +192,7 @@ function read_condition_head(json: Json.t): opened {
 		if (operands.length === 2 && is_one_of(Marks.compare_op, op))
 			return [{ kind: "Compare", op }, operands, []];
 	}
-	throw new Json.Type_error("Incorrect boolean expression", json);
+	return Json.refuse("Incorrect boolean expression", json);
 }
 
 const is_one_of = (operators: object, name: Json.t): name is string =>

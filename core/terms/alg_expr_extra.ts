@@ -11,7 +11,7 @@ import * as Tree from "../dataStructures/tree.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_constants from "./alg_constants.ts";
 import * as Alg_expr from "./alg_expr.ts";
-import type * as Model from "./model.ts";
+import * as Model from "./model.ts";
 import * as Primitives from "./primitives.ts";
 
 type count = Primitives.pattern_count;
@@ -90,9 +90,6 @@ export const simplify = (expr: expr): expr =>
 				return Loc.annot_with_dummy(Alg_expr.complete(node, done));
 		}
 	}, expr) as expr;
-
-export const divide_expr_by_int = (expr: expr, divisor: number): expr =>
-	binary("DIV", expr, Alg_expr.int(divisor));
 
 // Rates that differ by a factor
 
@@ -366,16 +363,11 @@ function diff_unary(
 /** Every mention counts; interventions are left out. */
 export function fold_over_mixtures_in_alg_expr<Acc>(
 	f: (pattern: Pattern.id, acc: Acc) => Acc,
-	{ algs, observables, rules }: Model.t,
+	model: Model.t,
 	start: Acc,
 ): Acc {
-	const exprs = [
-		...algs.decls.map(([, definition]) => definition),
-		...observables,
-		...rules.flatMap(Primitives.expressions_of_rule),
-	];
 	let acc = start;
-	for (const expr of exprs)
+	for (const expr of Model.expressions(model))
 		for (const pattern of Primitives.extract_connected_components(expr))
 			acc = f(pattern, acc);
 	return acc;

@@ -19,11 +19,9 @@ type agents = {
 	next_bond: number;
 };
 
-const maintained: LDuvov.switching = { kind: "Maintained" };
-
 const port = (link: LDuvov.rule_link): LDuvov.port => ({
 	link: Loc.annot_with_dummy(link),
-	switching: maintained,
+	switching: LDuvov.maintained,
 });
 
 function agents_of_patterns(
@@ -36,7 +34,7 @@ function agents_of_patterns(
 		const agents = new Map<number, LDuvov.rule_agent>();
 		for (const node of [...content.nodes.keys()].sort((a, b) => a - b)) {
 			const ra_type = Pattern.find_ty(content, node);
-			const sites = content.nodes.get(node) ?? [];
+			const sites = Pattern.sites_of(content, node);
 			const agent: LDuvov.rule_agent = {
 				ra_type,
 				ra_erased: false,
@@ -44,7 +42,7 @@ function agents_of_patterns(
 					port({ kind: link.kind === "Free" ? "FREE" : "ANY" }),
 				),
 				ra_ints: sites.map(({ state }) =>
-					state === -1
+					state === undefined
 						? { kind: "Any_state" }
 						: { kind: "Val_changed", from: state, to: state },
 				),
@@ -133,7 +131,7 @@ export function ltolva_of_elementary_rule(
 	env: Pattern_env.t,
 	rule: Primitives.elementary_rule,
 ): { readonly mixture: LDuvov.rule_mixture; readonly created: Raw_mixture.t } {
-	const sigs = env.signatures;
+	const { signatures } = env;
 	const agents = agents_of_patterns(env, rule.connected_components);
 	const created = new Map<number, Raw_mixture.agent>();
 
@@ -147,7 +145,7 @@ export function ltolva_of_elementary_rule(
 		bond: number | undefined,
 	) => {
 		if (agent.kind === "Fresh") {
-			const { sites } = raw_agent(sigs, created, agent.type, agent.id);
+			const { sites } = raw_agent(signatures, created, agent.type, agent.id);
 			sites[site] = bond;
 			return;
 		}
@@ -161,7 +159,7 @@ export function ltolva_of_elementary_rule(
 		switch (change.kind) {
 			case "Agent":
 				if (change.agent.kind === "Fresh")
-					raw_agent(sigs, created, change.agent.type, change.agent.id);
+					raw_agent(signatures, created, change.agent.type, change.agent.id);
 				break;
 			case "Freed":
 				change_link(change.site, undefined);
@@ -176,7 +174,12 @@ export function ltolva_of_elementary_rule(
 				const { agent, site } = change.site;
 				const to = change.state;
 				if (agent.kind === "Fresh") {
-					const { internals } = raw_agent(sigs, created, agent.type, agent.id);
+					const { internals } = raw_agent(
+						signatures,
+						created,
+						agent.type,
+						agent.id,
+					);
 					internals[site] = to;
 					break;
 				}
@@ -195,7 +198,7 @@ export function ltolva_of_elementary_rule(
 			Failure.assert(agent.kind === "Existing", "rules remove what they match");
 			const { component } = agent;
 			const { id } = agent.agent;
-			const erased = LDuvov.agent_to_erased(sigs, find(component, id));
+			const erased = LDuvov.agent_to_erased(signatures, find(component, id));
 			agents.by_node[component].set(id, erased);
 		}
 
@@ -208,7 +211,7 @@ export function ltolva_of_elementary_rule(
 
 /** The created agent with this number; at first all its sites are free. */
 function raw_agent(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	created: Map<number, Raw_mixture.agent>,
 	type: number,
 	id: number,
@@ -216,7 +219,7 @@ function raw_agent(
 	let agent = created.get(id);
 	if (agent === undefined) {
 		const none = () =>
-			Array<undefined>(Signature.arity(sigs, type)).fill(undefined);
+			Array<undefined>(Signature.arity(signatures, type)).fill(undefined);
 		agent = { type, sites: none(), internals: none() };
 		created.set(id, agent);
 	}

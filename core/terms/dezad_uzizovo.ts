@@ -93,17 +93,11 @@ export const decompiled_rule = (
 
 /** The agents that the rule creates, as an initial state writes them. */
 export function created_agents(
-	{ domain, counters_info }: Model.t,
+	model: Model.t,
 	rule: Primitives.elementary_rule,
 ): string {
-	const { created } = Decompiler.ltolva_of_elementary_rule(domain, rule);
-	return Raw_mixture.print(
-		false,
-		false,
-		domain.signatures,
-		counters_info,
-		created,
-	);
+	const { created } = Decompiler.ltolva_of_elementary_rule(model.domain, rule);
+	return Raw_mixture.print(false, false, Model.names(model, false), created);
 }
 
 /** Everything that the compiled rule holds, for whoever looks into the program. */
@@ -112,9 +106,8 @@ export function elementary_rule(
 	model: Model.t,
 	rule: Primitives.elementary_rule,
 ): string {
-	const print = (expr: Primitives.alg_expr) =>
-		alg_expr(no_counters, model, expr);
-	const { unary_rate, delta_tokens } = rule;
+	const names = Model.names(model, no_counters);
+	const decompiled = Decompiler.rule(model.domain, rule);
 	const changes = (transformations: Primitives.elementary_rule["removed"]) =>
 		transformations
 			.map((one) => Transformation.print(model.domain.signatures, one))
@@ -124,24 +117,10 @@ export function elementary_rule(
 		rule.connected_components
 			.map((id, i) => `${i} is ${id}: ${patterns(no_counters, model, [id])}`)
 			.join(Pp.comma),
-		delta_tokens.length === 0 ? "" : Marks.rule.tokens,
-		delta_tokens
-			.map(
-				([[amount], id]) => `${print(amount)} ${Model.print_token(model, id)}`,
-			)
-			.join(Pp.comma),
+		Rule_printer.print_delta_tokens(names, decompiled),
 		`removes (${changes(rule.removed)})`,
 		`inserts (${changes(rule.inserted)})`,
-		Marks.rule.rate,
-		print(Loc.value(rule.rate)),
-		Pp.option(({ rate, max_distance }) => {
-			const distance = Pp.option(
-				print,
-				max_distance,
-				` ${Marks.rule.distance} `,
-			);
-			return Marks.within(Marks.unary_rate, print(Loc.value(rate)) + distance);
-		}, unary_rate),
+		Rule_printer.print_rates(names, decompiled),
 	);
 }
 

@@ -78,7 +78,7 @@ export type perturbation = {
 // The expressions inside
 
 /** Those of the file names included. */
-export function expressions_of_modification(
+function expressions_of_modification(
 	modification: modification,
 ): readonly Loc.annoted<Primitives.alg_expr>[] {
 	switch (modification.kind) {
@@ -112,15 +112,12 @@ export const expressions_of_perturbation = ({
 	number
 >[] => [condition, ...effect.flatMap(expressions_of_modification), repeat];
 
-type map_alg = (
-	expr: Loc.annoted<Primitives.alg_expr>,
-) => Loc.annoted<Primitives.alg_expr>;
 type map_bool = (
 	expr: Loc.annoted<Primitives.bool_expr>,
 ) => Loc.annoted<Primitives.bool_expr>;
 
 function map_expr_modification(
-	f: map_alg,
+	f: Primitives.map_expr,
 	modification: modification,
 ): modification {
 	switch (modification.kind) {
@@ -148,7 +145,7 @@ function map_expr_modification(
 
 /** Takes `repeat` first and the condition last. */
 export function map_expr_perturbation(
-	f_alg: map_alg,
+	f_alg: Primitives.map_expr,
 	f_bool: map_bool,
 	perturbation: perturbation,
 ): perturbation {
@@ -189,7 +186,7 @@ const tests = JsonUtil.list(
 	JsonUtil.list(Instantiation_codec.tree(Matching_agent.codec).test),
 );
 
-export function modification_codec(
+function modification_codec(
 	range: JsonUtil.codec<Loc.t>,
 ): JsonUtil.codec<modification> {
 	const expr = Loc.annoted(Primitives.alg_expr_codec(range), range);

@@ -11,7 +11,6 @@ import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import type * as Alg_expr from "./alg_expr.ts";
 import * as Alg_expr_codec from "./alg_expr_codec.ts";
-import * as Malformed_rule from "./malformed_rule.ts";
 
 /** What is said of a site's bond. */
 export type link<port, agent_type, annotation> =
@@ -104,7 +103,7 @@ export function link_codec<port, agent_type, annotation>(
 						annotation: annotation.of_json(rest),
 					};
 			}
-			throw new Json.Type_error("Incorrect link", json);
+			return Json.refuse("Incorrect link", json);
 		},
 	};
 }
@@ -121,6 +120,8 @@ export type switching =
 	| { readonly kind: "Erased" }
 	/** The other end is the site, or the created agent's site, with this number. */
 	| { readonly kind: "Linked"; readonly bond: number };
+
+export const maintained: switching = { kind: "Maintained" };
 
 /** What a rule tests and changes of a site's state. */
 export type rule_internal =
@@ -203,7 +204,7 @@ export const tested_state = (state: rule_internal): number | undefined =>
 	"from" in state ? state.from : undefined;
 
 export const agent_to_erased = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	agent: rule_agent,
 ): rule_agent =>
 	with_sites(
@@ -217,7 +218,7 @@ export const agent_to_erased = (
 			const from = tested_state(state);
 			if (from !== undefined) return { kind: "Val_erased", from };
 			const has_states =
-				Signature.default_internal_state(agent.ra_type, site, sigs) !==
+				Signature.default_internal_state(agent.ra_type, site, signatures) !==
 				undefined;
 			return { kind: has_states ? "Any_erased" : "Any_state" };
 		}),
@@ -229,10 +230,7 @@ export const to_maintained = (mixture: rule_mixture): rule_mixture =>
 		with_sites(
 			agent,
 			false,
-			agent.ra_ports.map(({ link }) => ({
-				link,
-				switching: { kind: "Maintained" },
-			})),
+			agent.ra_ports.map(({ link }) => ({ link, switching: maintained })),
 			agent.ra_ints.map((state) => {
 				const from = tested_state(state);
 				return from === undefined
@@ -241,31 +239,6 @@ export const to_maintained = (mixture: rule_mixture): rule_mixture =>
 			}),
 		),
 	);
-
-/** The agents that the mixture describes; what it leaves open is at its default. */
-export const to_raw_mixture = (
-	sigs: Signature.s,
-	mixture: rule_mixture,
-): Raw_mixture.t =>
-	mixture.map(({ ra_type, ra_ports, ra_ints }) => ({
-		type: ra_type,
-		sites: ra_ports.map(({ link: [link, range] }, site) => {
-			if (link.kind === "Bond") return link.bond;
-			if (link.kind === "SOME" || link.kind === "Bond_type")
-				Malformed_rule.raise_not_enough_specified(
-					"linking",
-					"left",
-					Signature.print_agent(sigs, ra_type),
-					[Signature.print_site(sigs, ra_type, site), range],
-				);
-			return undefined;
-		}),
-		internals: ra_ints.map(
-			(state, site) =>
-				tested_state(state) ??
-				Signature.default_internal_state(ra_type, site, sigs),
-		),
-	}));
 
 /** The largest bond number of the mixture, 0 without any. */
 export function max_link_id(mixture: rule_mixture): number {
@@ -290,7 +263,7 @@ const switching_codec: JsonUtil.codec<switching> = {
 			: { kind: "Linked", bond: JsonUtil.int.of_json(json) },
 };
 
-export const rule_internal_codec: JsonUtil.codec<rule_internal> = {
+const rule_internal_codec: JsonUtil.codec<rule_internal> = {
 	to_json: (state) => {
 		switch (state.kind) {
 			case "Any_state":
@@ -317,7 +290,7 @@ export const rule_internal_codec: JsonUtil.codec<rule_internal> = {
 			if (typeof from === "number" && typeof to === "number")
 				return { kind: "Val_changed", from, to };
 		}
-		throw new Json.Type_error("Incorrect internal state of a rule", json);
+		return Json.refuse("Incorrect internal state of a rule", json);
 	},
 };
 
@@ -392,7 +365,7 @@ export function rule_mixture_codec(
 }
 
 /** The expressions of rules, without their own range. */
-export const lalg_expr_codec = (
+const lalg_expr_codec = (
 	range?: JsonUtil.codec<Loc.t>,
 ): JsonUtil.codec<alg_expr> =>
 	Alg_expr_codec.codec(rule_mixture_codec(range), JsonUtil.int, range);

@@ -13,11 +13,11 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import * as Tools from "../dataStructures/tools.ts";
 import * as Contact_map from "../site_graphs/contact_map.ts";
-import * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_constants from "./alg_constants.ts";
+import type * as Alg_dependencies from "./alg_dependencies.ts";
 import * as Alg_expr from "./alg_expr.ts";
 import * as Interventions from "./interventions.ts";
 import * as LDuvov from "./lDuvov.ts";
@@ -29,7 +29,7 @@ export type syntactic_rule = {
 	readonly rule: Loc.annoted<LDuvov.rule>;
 };
 
-export type t = {
+export type t = Alg_dependencies.t & {
 	readonly filenames: readonly string[];
 	/** Every pattern that the model uses. */
 	readonly domain: Pattern_env.t;
@@ -39,13 +39,7 @@ export type t = {
 	readonly ast_rules: readonly syntactic_rule[];
 	readonly rules: readonly Primitives.elementary_rule[];
 	readonly interventions: readonly Interventions.perturbation[];
-	/** What reads the time itself, not through a variable; likewise below. */
-	readonly dependencies_in_time: DepSet.t;
-	readonly dependencies_in_event: DepSet.t;
-	readonly algs_reverse_dependencies: readonly DepSet.t[];
-	readonly tokens_reverse_dependencies: readonly DepSet.t[];
 	readonly contact_map: Contact_map.t;
-	readonly counters_info: Counters_info.t;
 };
 
 // Looking things up
@@ -98,23 +92,27 @@ export function unary_patterns({ rules }: t): ReadonlySet<Pattern.id> {
 	return patterns;
 }
 
+/** Those of the variables, the observables and the rules. */
+export const expressions = ({
+	algs,
+	observables,
+	rules,
+}: t): readonly Loc.annoted<Primitives.alg_expr>[] => [
+	...algs.decls.map(([, definition]) => definition),
+	...observables,
+	...rules.flatMap(Primitives.expressions_of_rule),
+];
+
 /** Visits everything that the expressions of the model count. */
-export function fold_mixture_in_expr<Acc>(
+export const fold_mixture_in_expr = <Acc>(
 	f: (acc: Acc, mix: Primitives.pattern_count) => Acc,
 	start: Acc,
-	{ algs, observables, rules, interventions }: t,
-): Acc {
-	const exprs = [
-		...algs.decls.map(([, definition]) => definition),
-		...observables,
-		...rules.flatMap(Primitives.expressions_of_rule),
-		...interventions.flatMap(Interventions.expressions_of_perturbation),
-	];
-	return exprs.reduce(
-		(acc, expr) => Alg_expr.fold_on_mixture(f, acc, expr),
-		start,
-	);
-}
+	model: t,
+): Acc =>
+	[
+		...expressions(model),
+		...model.interventions.flatMap(Interventions.expressions_of_perturbation),
+	].reduce((acc, expr) => Alg_expr.fold_on_mixture(f, acc, expr), start);
 
 // Before a run
 
@@ -201,7 +199,7 @@ export const print_agent = (model: t | undefined, type: number): string =>
 /** What rules need to be printed as model text. */
 export const names = (model: t, no_counters: boolean): Rule_printer.names => ({
 	signatures: model.domain.signatures,
-	counters_info: model.counters_info,
+	counters_info: model.domain.counters_info,
 	no_counters,
 	token: (id) => print_token(model, id),
 	variable: (id) => print_alg(model, id),
@@ -241,21 +239,14 @@ export const print_rule = (
 
 const invalid_model = "Incorrect model";
 
-type syntactic_rule_parts = readonly [
-	label: syntactic_rule["label"],
-	rule: syntactic_rule["rule"],
-];
-
-function model_codec(
-	range: JsonUtil.codec<Loc.t>,
-): JsonUtil.codec<Omit<t, "counters_info">> {
+function model_codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<t> {
 	const without_range = <T>(codec: JsonUtil.codec<T>) =>
 		JsonUtil.map<T, Loc.annoted<T>>(codec, Loc.value, Loc.annot_with_dummy);
 	const expr = without_range(Primitives.alg_expr_codec(range));
 	const label = JsonUtil.option(without_range(JsonUtil.string));
 	const rule = without_range(LDuvov.rule_codec(range));
 	const dependencies = JsonUtil.list(DepSet.codec);
-	return JsonUtil.record<Omit<t, "counters_info">>(
+	return JsonUtil.record<t>(
 		invalid_model,
 		{
 			filenames: Loc.filenames,
@@ -264,11 +255,7 @@ function model_codec(
 			algs: NamedDecls.codec(expr),
 			observables: JsonUtil.list(expr),
 			ast_rules: JsonUtil.list(
-				JsonUtil.map<syntactic_rule_parts, syntactic_rule>(
-					JsonUtil.tuple<syntactic_rule_parts>(invalid_model, label, rule),
-					({ label, rule }) => [label, rule],
-					([label, rule]) => ({ label, rule }),
-				),
+				JsonUtil.row<syntactic_rule>(invalid_model, { label, rule }),
 			),
 			rules: JsonUtil.list(Primitives.rule_codec(range)),
 			contact_map: Contact_map.codec,
@@ -286,14 +273,4 @@ function model_codec(
  * The counters' names and places in the text are not written: what is read back
  * knows their bounds only.
  */
-export const codec: JsonUtil.codec<t> = Loc.document((range) => {
-	const known = model_codec(range);
-	return {
-		to_json: known.to_json,
-		of_json: (json) => {
-			const model = known.of_json(json);
-			const counters_info = Counters_info.of_signature(model.domain.signatures);
-			return { ...model, counters_info };
-		},
-	};
-});
+export const codec: JsonUtil.codec<t> = Loc.document(model_codec);

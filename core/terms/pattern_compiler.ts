@@ -3,6 +3,7 @@
  * mixture that leaves open which agents are bound gives several of them.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
 import * as Pp from "../dataStructures/pp.ts";
@@ -13,7 +14,7 @@ import type * as Instantiation from "../site_graphs/instantiation.ts";
 import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
-import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
+import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as LDuvov from "./lDuvov.ts";
 import * as Open_bonds from "./open_bonds.ts";
 import type * as Primitives from "./primitives.ts";
@@ -128,18 +129,13 @@ function groups(mixture: LDuvov.rule_mixture): readonly LDuvov.rule_mixture[] {
 }
 
 function print_alternatives(
-	{ sigs, counters_info }: Pattern_pre_env.t,
+	pre_env: Pattern_pre_env.t,
 	alternatives: readonly LDuvov.rule_mixture[],
 	created: Raw_mixture.t,
 ): string {
-	const vocabulary = { signatures: sigs, counters_info, no_counters: false };
+	const vocabulary = { ...pre_env, no_counters: false };
 	const texts = alternatives.map((mixture) =>
-		[
-			Rule_printer.print_rule_mixture(vocabulary, true, created, mixture),
-			Raw_mixture.print(false, true, sigs, counters_info, created),
-		]
-			.filter((text) => text !== "")
-			.join(Pp.comma),
+		Rule_printer.print_rule_mixture(vocabulary, true, created, mixture),
 	);
 	return [`Readings of the mixture: ${texts.length}`, ...texts].join(
 		Pp.line_break,
@@ -213,10 +209,8 @@ function ends_of_bonds(
 	const ends = new Map<number, end[]>();
 	mixture.forEach(({ ra_ports }, place) => {
 		ra_ports.forEach(({ link: [link] }, site) => {
-			if (link.kind !== "Bond") return;
-			const known = ends.get(link.bond);
-			if (known === undefined) ends.set(link.bond, [{ place, site }]);
-			else known.push({ place, site });
+			if (link.kind === "Bond")
+				List_util.add_to_group(ends, link.bond, { place, site });
 		});
 	});
 	for (const [bond, { length, 0: end }] of ends)

@@ -77,7 +77,7 @@ export const expressions_of_rule = ({
 	...delta_tokens.map(([quantity]) => quantity),
 ];
 
-type map_expr = (expr: Loc.annoted<alg_expr>) => Loc.annoted<alg_expr>;
+export type map_expr = (expr: Loc.annoted<alg_expr>) => Loc.annoted<alg_expr>;
 
 /** Changes the same ones; token changes come first and the rate last. */
 export function map_expr_rule(
@@ -166,7 +166,7 @@ export function print_expr_codec(
 					: { kind: "Expr_piece", expr: expr.of_json(inner) };
 			} catch (error) {
 				if (!(error instanceof Json.Type_error)) throw error;
-				throw new Json.Type_error("Incorrect print expression", inner ?? json);
+				return Json.refuse("Incorrect print expression", inner ?? json);
 			}
 		},
 	});
@@ -180,8 +180,9 @@ export function rule_codec(
 ): JsonUtil.codec<elementary_rule> {
 	const plain_expr = alg_expr_codec(range);
 	const expr = Loc.annoted(plain_expr, range);
-	const whole = JsonUtil.record<elementary_rule>(
+	return JsonUtil.compact_record<elementary_rule>(
 		"Not a correct elementary rule",
+		["rate", "syntactic_rule", "instantiations"],
 		{
 			rate: expr,
 			unary_rate: JsonUtil.option(
@@ -201,32 +202,4 @@ export function rule_codec(
 			instantiations: Instantiation_codec.tree(Matching_agent.codec).event,
 		},
 	);
-	return {
-		to_json: (rule) => {
-			const json = whole.to_json(rule);
-			return Json.is_object(json)
-				? JsonUtil.smart_assoc(Json.members(json))
-				: json;
-		},
-		of_json: (json) => {
-			if (!Json.is_object(json)) return whole.of_json(json);
-			const left_out = optional_members.filter(
-				(name) => Json.member(json, name) === undefined,
-			);
-			return whole.of_json(
-				Json.object([
-					...Json.members(json),
-					...left_out.map((name): Json.member => [name, null]),
-				]),
-			);
-		},
-	};
 }
-
-const optional_members = [
-	"unary_rate",
-	"connected_components",
-	"removed",
-	"inserted",
-	"delta_tokens",
-];

@@ -12,10 +12,8 @@ import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_expr from "./alg_expr.ts";
 import * as LDuvov from "./lDuvov.ts";
 
-/** What agents and sites are called. */
-export type vocabulary = {
-	readonly signatures: Signature.s;
-	readonly counters_info: Counters_info.t;
+/** What agents and sites are called, and whether the hidden ones are shown. */
+export type vocabulary = Counters_info.vocabulary & {
 	readonly no_counters: boolean;
 };
 
@@ -27,31 +25,24 @@ export type names = vocabulary & {
 
 // Links and states
 
-/** The other end of a bond as a comment, which model text may have anywhere. */
-export const print_link_annot = (
-	show: boolean,
-	sigs: Signature.s,
-	{ agent_type, site }: LDuvov.partner,
-): string =>
-	show
-		? Marks.within(
-				Marks.comment,
-				Signature.print_site(sigs, agent_type, site) +
-					Marks.link.of +
-					Signature.print_agent(sigs, agent_type),
-			)
-		: "";
-
+/** `link_types` shows the other end of a bond as a comment, which model text may have anywhere. */
 const print_rule_link = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	link_types: boolean,
 	link: LDuvov.rule_link,
 ): string =>
 	LDuvov.print_link(
 		{
-			port: (site, agent_type) => Signature.print_site(sigs, agent_type, site),
-			agent_type: (agent_type) => Signature.print_agent(sigs, agent_type),
-			annotation: (partner) => print_link_annot(link_types, sigs, partner),
+			port: (site, agent_type) =>
+				Signature.print_site(signatures, agent_type, site),
+			agent_type: (agent_type) => Signature.print_agent(signatures, agent_type),
+			annotation: ({ agent_type, site }) =>
+				link_types
+					? Marks.within(
+							Marks.comment,
+							Signature.print_binding_type(signatures, agent_type, site),
+						)
+					: "",
 		},
 		link,
 	);
@@ -72,22 +63,22 @@ const no_counter: counter_reader = () => undefined;
 
 /** Follows chains bond by bond, from the counted site to their end. */
 function counter_reader(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	mixture: LDuvov.rule_mixture,
 	created: Raw_mixture.t,
 ): counter_reader {
-	if (sigs.counter_agent_info === undefined) return no_counter;
+	if (signatures.counter_agent_info === undefined) return no_counter;
 	const {
 		id,
 		ports: [before, after],
-	} = sigs.counter_agent_info;
+	} = signatures.counter_agent_info;
 	const tested = new Map<number, LDuvov.rule_agent>();
 	for (const agent of mixture) {
 		if (agent.ra_type !== id) continue;
 		const [link] = agent.ra_ports[before].link;
 		if (link.kind === "Bond") tested.set(link.bond, agent);
 	}
-	const added = Raw_mixture.counter_reader(sigs, created);
+	const added = Raw_mixture.counter_reader(signatures, created);
 	return ({ link: [first], switching }) => {
 		if (first.kind !== "Bond" || first.annotation.agent_type !== id)
 			return undefined;
@@ -106,18 +97,6 @@ function counter_reader(
 	};
 }
 
-/** The printed form of (count, minimum, exact, converted). */
-export const print_counter_test = (
-	count: number,
-	minimum: number,
-	exact: boolean,
-	converted: boolean,
-): string => {
-	if (exact) return Marks.counter.equal + (count + minimum);
-	const { at_least, at_most } = Marks.counter;
-	return (converted ? at_most : at_least) + (count + minimum);
-};
-
 type counter_texts = { readonly test: string; readonly change: string };
 
 /**
@@ -125,23 +104,16 @@ type counter_texts = { readonly test: string; readonly change: string };
  * more only where it goes beyond what its own change asks for.
  */
 function counter_texts(
-	{ signatures, counters_info }: vocabulary,
+	vocabulary: vocabulary,
 	agent: LDuvov.rule_agent,
 	site: number,
 	read: counter_reader,
 ): counter_texts | undefined {
+	const { signatures } = vocabulary;
 	const minimum = (site: number): number =>
-		Counters_info.get_counter_sig(
-			signatures,
-			counters_info,
-			agent.ra_type,
-			site,
-		).counter_sig_min?.[0] ?? 0;
+		Counters_info.get_minimum(vocabulary, agent.ra_type, site);
 	const base = read(agent.ra_ports[site]);
-	const twin_site = Signature.get(signatures, agent.ra_type).finder.get(
-		Signature.print_site(signatures, agent.ra_type, site) +
-			Signature.inverted_counter_suffix,
-	);
+	const twin_site = Signature.inverted_counter(signatures, agent.ra_type, site);
 	const twin =
 		twin_site === undefined ? undefined : read(agent.ra_ports[twin_site]);
 	const change = (delta: number) =>
@@ -153,22 +125,14 @@ function counter_texts(
 		twin.above_min > Math.max(0, -twin.delta)
 	)
 		return {
-			test: print_counter_test(
-				0,
-				-(twin.above_min + minimum(twin_site)),
-				false,
-				true,
-			),
+			test: Marks.counter.at_most + -(twin.above_min + minimum(twin_site)),
 			change: change(0 - twin.delta),
 		};
 	return (
 		base && {
-			test: print_counter_test(
-				base.above_min,
-				minimum(site),
-				base.exact,
-				false,
-			),
+			test:
+				(base.exact ? Marks.counter.equal : Marks.counter.at_least) +
+				(base.above_min + minimum(site)),
 			change: change(base.delta),
 		}
 	);
@@ -185,9 +149,6 @@ type site_texts = {
 	readonly link: (port: LDuvov.port) => string;
 	readonly counter: (texts: counter_texts) => string;
 };
-
-const bracketed = (brackets: Marks.brackets, text: string): string =>
-	text === "" ? "" : Marks.within(brackets, text);
 
 function print_agent(
 	vocabulary: vocabulary,
@@ -215,8 +176,11 @@ function print_agent(
 			Signature.print_internal_state(signatures, agent.ra_type, site, state);
 		sites.push(
 			name +
-				bracketed(Marks.in_state, texts.state(state, state_name)) +
-				bracketed(Marks.in_link, texts.link(port)),
+				Marks.within_unless_empty(
+					Marks.in_state,
+					texts.state(state, state_name),
+				) +
+				Marks.within_unless_empty(Marks.in_link, texts.link(port)),
 		);
 	});
 	return (
@@ -238,13 +202,13 @@ const says_nothing = (
 
 /** What the rule finds at a site; "any" only where it changes. */
 const print_tested_link = (
-	sigs: Signature.s,
+	signatures: Signature.s,
 	link_types: boolean,
 	port: LDuvov.port,
 ): string =>
 	port.link[0].kind === "ANY" && is_left_alone(port)
 		? ""
-		: print_rule_link(sigs, link_types, port.link[0]);
+		: print_rule_link(signatures, link_types, port.link[0]);
 
 const print_tested_state = (
 	state: LDuvov.rule_internal,
@@ -261,16 +225,16 @@ const is_shown = (
 ): boolean =>
 	no_counters || !Signature.is_counter_agent(signatures, agent_type);
 
-/** The edit notation: changes stand inside the agents. */
+/** The edit notation: changes stand inside the agents, and new agents at the end. */
 export function print_rule_mixture(
 	vocabulary: vocabulary,
 	link_types: boolean,
 	created: Raw_mixture.t,
 	mixture: LDuvov.rule_mixture,
 ): string {
-	const { signatures } = vocabulary;
+	const { signatures, no_counters } = vocabulary;
 	const read = counter_reader(signatures, mixture, created);
-	return mixture
+	const agents = mixture
 		.filter(({ ra_type }) => is_shown(vocabulary, ra_type))
 		.map((agent) => {
 			const text = print_agent(vocabulary, agent, read, {
@@ -292,18 +256,20 @@ export function print_rule_mixture(
 					change === "" ? test : test + Marks.becomes + change,
 			});
 			return agent.ra_erased ? text + Marks.agent.removed : text;
-		})
-		.join(Pp.comma);
+		});
+	return [
+		...agents,
+		...Raw_mixture.print_agents(no_counters, true, vocabulary, created),
+	].join(Pp.comma);
 }
 
 /** The arrow notation: what is there before, and what is there after. */
 function print_sides(vocabulary: vocabulary, rule: LDuvov.rule): string {
-	const { signatures } = vocabulary;
+	const { signatures, no_counters } = vocabulary;
 	const read = counter_reader(signatures, rule.mixture, rule.created);
 	const agents = rule.mixture.filter(({ ra_type }) =>
 		is_shown(vocabulary, ra_type),
 	);
-	const created = rule.created.filter(({ type }) => is_shown(vocabulary, type));
 	const left = agents.map((agent) =>
 		print_agent(vocabulary, agent, read, {
 			state: print_tested_state,
@@ -329,15 +295,18 @@ function print_sides(vocabulary: vocabulary, rule: LDuvov.rule): string {
 					counter: ({ change }) => change,
 				}),
 	);
+	const created = Raw_mixture.print_agents(
+		no_counters,
+		false,
+		vocabulary,
+		rule.created,
+	);
 	const nobody = created.map(() => Marks.agent.absent);
-	const appear = print_created(vocabulary, rule, false);
-	return [
+	return Pp.words(
 		[...left, ...nobody].join(Pp.comma),
 		Marks.rule.arrow,
-		[...right, ...(appear === "" ? [] : [appear])].join(Pp.comma),
-	]
-		.filter((text) => text !== "")
-		.join(Pp.space);
+		[...right, ...created].join(Pp.comma),
+	);
 }
 
 /**
@@ -362,13 +331,6 @@ function renumbering({
 	return (bond) => (taken.has(bond) ? bond + max : bond);
 }
 
-const print_created = (
-	{ signatures, counters_info, no_counters }: vocabulary,
-	{ created }: LDuvov.rule,
-	with_mark: boolean,
-): string =>
-	Raw_mixture.print(no_counters, with_mark, signatures, counters_info, created);
-
 // Rules
 
 export const print_expr = (
@@ -390,6 +352,20 @@ export const print_expr = (
 		expr,
 	);
 
+/** `| 1 atp, 2 adp`; nothing for a rule that changes no token */
+export function print_delta_tokens(
+	names: names,
+	{ delta_tokens }: LDuvov.rule,
+): string {
+	if (delta_tokens.length === 0) return "";
+	const changes = delta_tokens.map(
+		([quantity, token]) =>
+			`${print_expr(names, Loc.value(quantity))} ${names.token(token)}`,
+	);
+	return `${Marks.rule.tokens} ${changes.join(Pp.comma)}`;
+}
+
+/** `@ 'k' {'u' : 3}` */
 export function print_rates(
 	names: names,
 	{ rate, unary_rate }: LDuvov.rule,
@@ -416,24 +392,11 @@ export function print_rule(
 	full: boolean,
 	rule: LDuvov.rule,
 ): string {
-	const body =
+	return Pp.words(
 		full || rule.edit_style
-			? [
-					print_rule_mixture(names, false, rule.created, rule.mixture),
-					print_created(names, rule, true),
-				]
-					.filter((text) => text !== "")
-					.join(Pp.comma)
-			: print_sides(names, rule);
-	const tokens = rule.delta_tokens.map(
-		([quantity, token]) =>
-			`${print_expr(names, Loc.value(quantity))} ${names.token(token)}`,
-	);
-	return [
-		body,
-		tokens.length === 0 ? "" : `${Marks.rule.tokens} ${tokens.join(Pp.comma)}`,
+			? print_rule_mixture(names, false, rule.created, rule.mixture)
+			: print_sides(names, rule),
+		print_delta_tokens(names, rule),
 		full ? print_rates(names, rule) : "",
-	]
-		.filter((text) => text !== "")
-		.join(Pp.space);
+	);
 }

@@ -6,7 +6,7 @@ import * as Pp from "../dataStructures/pp.ts";
 import type * as Agent from "../site_graphs/agent.ts";
 import * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Matching_agent from "../site_graphs/matching_agent.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern from "../site_graphs/pattern.ts";
 import * as Signature from "../site_graphs/signature.ts";
 
 type site<agent> = Instantiation.site<agent>;
@@ -84,15 +84,15 @@ export function equal<A>(
 
 /** In the manner of model text: `A(x[.])` */
 export function print(
-	sigs: Signature.s | undefined,
+	signatures: Signature.s | undefined,
 	transformation: t<Matching_agent.t>,
 ): string {
 	const in_agent = (agent: Matching_agent.t, sites: string) =>
-		Matching_agent.print(sigs, agent) + Marks.within(Marks.sites, sites);
+		Matching_agent.print(signatures, agent) + Marks.within(Marks.sites, sites);
 	const with_link = ({ agent, site }: site<Matching_agent.t>, link: string) =>
 		in_agent(
 			agent,
-			Matching_agent.print_site(sigs, agent, site) +
+			Matching_agent.print_site(signatures, agent, site) +
 				Marks.within(Marks.in_link, link),
 		);
 	switch (transformation.kind) {
@@ -112,14 +112,19 @@ export function print(
 			const { agent, site } = transformation.site;
 			return in_agent(
 				agent,
-				Matching_agent.print_internal(sigs, agent, site, transformation.state),
+				Matching_agent.print_internal(
+					signatures,
+					agent,
+					site,
+					transformation.state,
+				),
 			);
 		}
 		case "NegativeInternalized": {
 			const { agent, site } = transformation.site;
 			return in_agent(
 				agent,
-				Matching_agent.print_site(sigs, agent, site) +
+				Matching_agent.print_site(signatures, agent, site) +
 					Marks.within(Marks.in_state, Marks.any_state),
 			);
 		}
@@ -156,9 +161,7 @@ export const codec: JsonUtil.codec<t<Matching_agent.t>> = {
 		return Json.object([[transformation.kind, items]]);
 	},
 	of_json: (json) => {
-		const refuse = (): never => {
-			throw new Json.Type_error("Incorrect transformation", json);
-		};
+		const refuse = () => Json.refuse("Incorrect transformation", json);
 		if (!Json.is_object(json) || json.names.length !== 1) return refuse();
 		const [[kind, value]] = Json.members(json);
 		if (kind === "Agent")
@@ -195,11 +198,14 @@ const created_agents = (
 		),
 	);
 
-const sites_of = (sigs: Signature.s, agent: Agent.t): concrete_site[] =>
-	Array.from({ length: Signature.arity(sigs, agent.type) }, (_, site) => ({
-		agent,
-		site,
-	}));
+const sites_of = (signatures: Signature.s, agent: Agent.t): concrete_site[] =>
+	Array.from(
+		{ length: Signature.arity(signatures, agent.type) },
+		(_, site) => ({
+			agent,
+			site,
+		}),
+	);
 
 /**
  * What the event takes away, asked before it happens. `link_destination` tells
@@ -207,7 +213,7 @@ const sites_of = (sigs: Signature.s, agent: Agent.t): concrete_site[] =>
  * that the event itself creates.
  */
 export function negative_transformations_of_ac(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	link_destination: (site: concrete_site) => concrete_site | undefined,
 	actions: readonly Instantiation.action<Agent.t>[],
 ): readonly concrete[] {
@@ -241,7 +247,7 @@ export function negative_transformations_of_ac(
 				break;
 			case "RemoveAgent":
 				removed.push({ kind: "Agent", agent: action.agent });
-				for (const site of sites_of(sigs, action.agent)) lose_link(site);
+				for (const site of sites_of(signatures, action.agent)) lose_link(site);
 		}
 	return removed.reverse();
 }
@@ -251,7 +257,7 @@ export function negative_transformations_of_ac(
  * free, and so are the partners that it leaves behind (`side_effects_dst`).
  */
 export function positive_transformations_of_ac(
-	sigs: Signature.s,
+	signatures: Signature.s,
 	side_effects_dst: readonly concrete_site[],
 	actions: readonly Instantiation.action<Agent.t>[],
 ): readonly concrete[] {
@@ -264,7 +270,7 @@ export function positive_transformations_of_ac(
 		switch (action.kind) {
 			case "CreateAgent":
 				inserted.push({ kind: "Agent", agent: action.agent });
-				undecided.push(...sites_of(sigs, action.agent));
+				undecided.push(...sites_of(signatures, action.agent));
 				break;
 			case "SetState": {
 				const { site, state } = action;
@@ -289,11 +295,10 @@ export function positive_transformations_of_ac(
 }
 
 /** What makes the pattern out of nothing, agent by agent. */
-export function fully_specified_pattern_to_pos({
-	types,
-	nodes,
-}: Pattern.cc): readonly concrete[] {
-	const agents = [...types]
+export function fully_specified_pattern_to_pos(
+	pattern: Pattern.cc,
+): readonly concrete[] {
+	const agents = [...pattern.types]
 		.map(([id, type]) => ({ id, type }))
 		.sort((a, b) => a.id - b.id);
 	const made = new Map<number, Agent.t>();
@@ -301,9 +306,9 @@ export function fully_specified_pattern_to_pos({
 	for (const agent of agents) {
 		made.set(agent.id, agent);
 		inserted.push({ kind: "Agent", agent });
-		nodes.get(agent.id)?.forEach(({ link, state }, number) => {
+		Pattern.sites_of(pattern, agent.id).forEach(({ link, state }, number) => {
 			const site = { agent, site: number };
-			if (state !== -1)
+			if (state !== undefined)
 				inserted.push({ kind: "PositiveInternalized", site, state });
 			if (link.kind === "Free") inserted.push({ kind: "Freed", site });
 			if (link.kind !== "Bound") return;
