@@ -363,7 +363,7 @@ function connect(
 
 	/** `known`: what the part says about the node, or the bond that led to it. */
 	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
-		Renaming.imperative_add(node, id, inj);
+		Renaming.unsafe_imperative_add(node, id, inj);
 		met.push(node);
 		sites_of(node).forEach(({ link, state }, site) => {
 			const before = known[site] ?? Pattern.any_site;
