@@ -101,6 +101,14 @@ test("a counter that is increased whatever its value stops at its maximum", () =
 	expect(chains("A(c{+=1}) @ 1")).toBe(chains(`${at_most}A(c{<=2/+=1}) @ 1`));
 });
 
+test("a test for what a counter never shows is pointed out", () => {
+	const { warnings } = compile(`%agent: M(c{=0/+=3})
+%plot: |M(c{=4})| + |M(c{>=4})| + |M(c{<=-1})|
+%plot: |M(c{=3})| + |M(c{>=-1})| + |M(c{<=4})|`);
+	const warning = 'The counter "c" of agent "M" only goes from 0 to 3';
+	expect(warnings).toEqual([warning, warning, warning]);
+});
+
 describe("effects typed in a run", () => {
 	const apply = (model: string, typed: string) => {
 		const compiled = compile(agents + model);

@@ -116,6 +116,9 @@ export function annotate_counters(
 				`The value of counter "${counter_name[0]}" can only be given a name in a rule of the model`,
 				range,
 			);
+		const { title, min, max } = declaration(scope, agent_type, site);
+		if (test && (test.kind === "CLTE" ? test.value < min : test.value > max))
+			scope.warn(range, `The ${title} only goes from ${min} to ${max}`);
 		const add = (site: number, test: test | undefined, delta: number) => {
 			if (test !== undefined || delta !== 0)
 				chains.push(tested_chain(scope, agent_type, site, test, delta, range));

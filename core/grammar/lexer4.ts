@@ -52,6 +52,7 @@ const piece = new RegExp(
 	[
 		String.raw`\/\/[^\r\n]*`,
 		name,
+		String.raw`0[xX][\da-fA-F]+`,
 		String.raw`\d+(?:\.\d*)?(?:[eE][-+]?\d+)?`,
 		String.raw`'[^'\r\n]*'?`,
 		String.raw`"[^"\r\n]*"?`,
@@ -71,7 +72,7 @@ function kind(text: string): Token.kind {
 	const first = text[0];
 	if (text.startsWith(Marks.line_comment)) return "comment";
 	if (/[A-Za-z]/.test(first)) return Marks.reserved.has(text) ? "mark" : "name";
-	if (/\d/.test(first)) return /^\d+$/.test(text) ? "integer" : "real";
+	if (/\d/.test(first)) return /^(\d+|0x.*)$/i.test(text) ? "integer" : "real";
 	if (text.length === 1 && short_signs.has(first)) return "mark";
 	switch (first) {
 		case "_":

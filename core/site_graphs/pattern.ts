@@ -55,6 +55,12 @@ export const free: link = { kind: "Free" };
 /** A site of which nothing is said. */
 export const any_site: site = { link: unspecified, state: undefined };
 
+export const equal_sites = (a: site, b: site): boolean =>
+	a.state === b.state &&
+	(a.link.kind === "Bound" && b.link.kind === "Bound"
+		? a.link.node === b.link.node && a.link.site === b.link.site
+		: a.link.kind === b.link.kind);
+
 export function create(
 	nodes_by_type: Iterable<readonly [type: number, nodes: readonly number[]]>,
 	nodes: cc["nodes"],

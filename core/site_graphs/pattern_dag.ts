@@ -8,6 +8,7 @@ import * as Failure from "../dataStructures/failure.ts";
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
+import type * as Agent from "./agent.ts";
 import type * as Contact_map from "./contact_map.ts";
 import * as Navigation from "./navigation.ts";
 import * as Pattern from "./pattern.ts";
@@ -48,6 +49,8 @@ type building = {
 	readonly said: said[];
 	/** The patterns that others can be reached through, each under one thing that it says. */
 	readonly filed: Map<Pattern.id, entry[]>;
+	/** By node: the latest step that led to it. Most walks get there alike. */
+	readonly leads: Navigation.step[];
 };
 
 export type statistics = {
@@ -70,6 +73,7 @@ export function finalize(
 		elementaries: new Map(),
 		said: [],
 		filed: new Map(),
+		leads: [],
 	};
 	for (const fact of possible_facts(contact_map)) elementary(building, fact);
 	for (const pattern of pre_env.patterns)
@@ -117,38 +121,37 @@ function said_by(building: building, { id, content }: entry): said {
 	const facts: fact[] = [];
 	const elementaries: Pattern.id[] = [];
 	const distinct = new Set<Pattern.id>();
-	/** What all units of a chain say alike, by site. */
-	const free_units = new Set<number>();
-	const bound_units = new Set<number>();
-	const add = (fact: fact): void => {
-		const { end, shows } = fact;
-		if (!is_only_chain && is_unit(end.type)) {
-			const is_bound = typeof shows === "object";
-			if (!is_bound || is_unit(shows.type)) {
-				const noted = is_bound ? bound_units : free_units;
-				if (!noted.has(end.site)) distinct.add(elementary(building, fact));
-				noted.add(end.site);
-				return;
-			}
-		}
+	const add = (fact: fact, is_in_chain = false): void => {
 		const id = elementary(building, fact);
+		distinct.add(id);
+		if (is_in_chain) return;
 		facts.push(fact);
 		elementaries.push(id);
-		distinct.add(id);
 	};
+	/** Units say what others in their chain do: by site, free ones apart from bound ones. */
+	const free_units = new Set<number>();
+	const bound_units = new Set<number>();
 	const collect = (
 		node: number,
 		type: number,
 		sites: readonly Pattern.site[],
 	) => {
+		const may_be_in_chain = !is_only_chain && is_unit(type);
 		sites.forEach(({ link, state }, site) => {
 			const end = { node, type, site };
 			if (state !== undefined) add({ end, shows: state });
-			if (link.kind === "Free") add({ end, shows: "nothing" });
-			if (link.kind === "Bound" && Pattern.is_first_end(node, site, link)) {
-				const partner = Pattern.find_ty(content, link.node);
-				add({ end, shows: { ...link, type: partner } });
+			if (link.kind === "Free") {
+				if (!may_be_in_chain || !free_units.has(site))
+					add({ end, shows: "nothing" }, may_be_in_chain);
+				if (may_be_in_chain) free_units.add(site);
 			}
+			if (link.kind !== "Bound" || !Pattern.is_first_end(node, site, link))
+				return;
+			const partner = Pattern.find_ty(content, link.node);
+			const is_in_chain = may_be_in_chain && is_unit(partner);
+			if (!is_in_chain || !bound_units.has(site))
+				add({ end, shows: { ...link, type: partner } }, is_in_chain);
+			if (is_in_chain) bound_units.add(site);
 		});
 	};
 	Pattern.fold_by_type(collect, content, undefined);
@@ -310,7 +313,7 @@ function reach(
 		);
 		turned.forEach((one, i) => {
 			if (!turned.slice(0, i).some((other) => alike(other, one)))
-				connect(building.pre_env, part, pattern, one.embedding);
+				connect(building, part, pattern, one.embedding);
 		});
 		for (const other of ways)
 			if (alike(way, other))
@@ -340,7 +343,7 @@ function covered(
  * nodes of the part, then bond by bond each new node and what is said about it.
  */
 function connect(
-	{ id_by_type }: Pattern_pre_env.t,
+	{ pre_env: { id_by_type }, leads }: building,
 	part: entry,
 	whole: entry,
 	embedding: Renaming.t,
@@ -360,7 +363,7 @@ function connect(
 
 	/** `known`: what the part says about the node, or the bond that led to it. */
 	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
-		Renaming.imperative_add(node, id, inj);
+		Renaming.unsafe_imperative_add(node, id, inj);
 		met.push(node);
 		sites_of(node).forEach(({ link, state }, site) => {
 			const before = known[site] ?? Pattern.any_site;
@@ -385,8 +388,8 @@ function connect(
 			const place = used.get(type) ?? 0;
 			const id = id_by_type[type][place];
 			used.set(type, place + 1);
-			const port = { source: Navigation.fresh({ id, type }), site: link.site };
-			step(node, site, { kind: "ToNode", port });
+			const from = Renaming.apply(inj, node);
+			nav.push(step_to_new(leads, from, site, { id, type }, link.site));
 			const known = new Array<Pattern.site>(link.site + 1);
 			known[link.site] = { link: Pattern.free, state: undefined };
 			meet(link.node, id, known);
@@ -396,6 +399,32 @@ function connect(
 		"A pattern does not hang together",
 	);
 	part.sons?.push({ nav, dst: whole.id, inj });
+}
+
+function step_to_new(
+	leads: Navigation.step[],
+	node: number,
+	site: number,
+	agent: Agent.t,
+	by: number,
+): Navigation.step {
+	const known = leads[agent.id];
+	if (
+		known !== undefined &&
+		Navigation.id_of(known.port.source) === node &&
+		known.port.site === site &&
+		known.arrow.kind === "ToNode" &&
+		known.arrow.port.site === by
+	)
+		return known;
+	leads[agent.id] = {
+		port: { source: Navigation.existing(node), site },
+		arrow: {
+			kind: "ToNode",
+			port: { source: Navigation.fresh(agent), site: by },
+		},
+	};
+	return leads[agent.id];
 }
 
 // The environment

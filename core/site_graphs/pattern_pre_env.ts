@@ -38,6 +38,8 @@ export type t = {
 	readonly patterns: entry[];
 	/** By weight and hash. */
 	readonly alike: Map<number, entry[]>;
+	/** By node and site: what was said last. Patterns that say the same share it. */
+	readonly latest: Pattern.site[][];
 	in_use: boolean;
 };
 
@@ -62,6 +64,7 @@ export function empty(
 		next_node_id: 1,
 		patterns: [],
 		alike: new Map(),
+		latest: [],
 		in_use: false,
 	};
 	add_cc(pre_env, Pattern.create([], new Map()), false);
@@ -77,6 +80,7 @@ export function of_env(env: Pattern_env.t): t {
 		next_node_id: 1 + env.id_by_type.flat().reduce((a, b) => Math.max(a, b), 0),
 		patterns: [],
 		alike: new Map(),
+		latest: [],
 		in_use: false,
 	};
 	for (const { content, roots, deps, sons } of env.dag)
@@ -151,7 +155,20 @@ function set_link(
 			work,
 			Pattern.already_specified(work.pre_env.signatures, agent, site),
 		);
-	sites[site] = { link, state: known.state };
+	sites[site] = shared(work.pre_env, agent, site, { link, state: known.state });
+}
+
+function shared(
+	{ latest }: t,
+	{ id }: Agent.t,
+	site: number,
+	said: Pattern.site,
+): Pattern.site {
+	latest[id] ??= [];
+	const before = latest[id][site];
+	if (before !== undefined && Pattern.equal_sites(before, said)) return before;
+	latest[id][site] = said;
+	return said;
 }
 
 export function new_link(
