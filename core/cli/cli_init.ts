@@ -7,6 +7,7 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Ast from "../grammar/ast.ts";
 import * as Ast_print from "../grammar/ast_print.ts";
+import * as Compiled_interventions from "../grammar/compiled_interventions.ts";
 import * as Eval from "../grammar/eval.ts";
 import * as LDuvov_compiler from "../grammar/lDuvov_compiler.ts";
 import * as Model_file from "../grammar/model_file.ts";
@@ -19,9 +20,7 @@ import type * as Data from "../simulation/data.ts";
 import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Plot_line from "../simulation/plot_line.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
-import * as Alg_expr from "../terms/alg_expr.ts";
 import * as Model from "../terms/model.ts";
-import type * as Primitives from "../terms/primitives.ts";
 import * as Rorid_args from "./rorid_args.ts";
 import type * as Run_cli_args from "./run_cli_args.ts";
 import * as Schedule from "./schedule.ts";
@@ -218,7 +217,10 @@ function get_compilation_from_package(
 		run,
 		args,
 		start,
-		Model.overwrite_vars(overrides, starting_at(start, model)),
+		Model.overwrite_vars(
+			overrides,
+			Compiled_interventions.starting_at(start, model),
+		),
 		{
 			...saved,
 			initial_state:
@@ -228,28 +230,6 @@ function get_compilation_from_package(
 		},
 	);
 }
-
-/**
- * A single alarm waits until the run has begun, and a package may be run from another
- * time on than it was compiled for.
- */
-const starting_at = (start: number, model: Model.t): Model.t => ({
-	...model,
-	interventions: model.interventions.map((one) => {
-		const [condition] = one.condition;
-		if (
-			one.alarm === undefined ||
-			condition.kind !== "Compare" ||
-			!Loc.is_annoted_with_dummy(one.condition)
-		)
-			return one;
-		const has_begun: Primitives.bool_expr = {
-			...condition,
-			right: Alg_expr.float(start),
-		};
-		return { ...one, condition: Loc.annot_with_dummy(has_begun) };
-	}),
-});
 
 // Both
 

@@ -14,39 +14,27 @@ import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
-import type * as Interventions from "../terms/interventions.ts";
-import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
-import * as Compiled_effects from "./compiled_effects.ts";
+import * as Compiled_interventions from "./compiled_interventions.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
 import * as Scope from "./scope.ts";
 
 export type settings = {
-	readonly outputs: Data.outputs;
+	readonly outputs?: Data.outputs;
 	/** Lets other work go first. */
-	readonly pause: () => Promise<void>;
-	readonly sharing: Pattern.sharing_level;
+	readonly pause?: () => Promise<void>;
+	readonly sharing?: Pattern.sharing_level;
 	/** Whether to tell how mixtures with open bonds were completed. */
-	readonly compile_mode_on: boolean;
+	readonly compile_mode_on?: boolean;
 	/** The time at which the run is going to start. */
-	readonly start_time: number;
+	readonly start_time?: number;
 	/** In place of the initial state of the model. */
-	readonly overwrite_init:
+	readonly overwrite_init?:
 		| readonly LDuvov_compiler.init_statement[]
 		| undefined;
-	readonly rescale_init: number | undefined;
-};
-
-const default_settings: settings = {
-	outputs: () => {},
-	pause: async () => {},
-	sharing: "Compatible_patterns",
-	compile_mode_on: false,
-	start_time: 0,
-	overwrite_init: undefined,
-	rescale_init: undefined,
+	readonly rescale_init?: number | undefined;
 };
 
 export type compiled = {
@@ -57,18 +45,17 @@ export type compiled = {
 };
 
 export async function compile(
-	settings: Partial<settings>,
+	{
+		outputs = () => {},
+		pause = async () => {},
+		sharing = "Compatible_patterns",
+		compile_mode_on = false,
+		start_time = 0,
+		overwrite_init,
+		rescale_init,
+	}: settings,
 	{ scope, tokens, model }: LDuvov_compiler.compiled,
 ): Promise<compiled> {
-	const {
-		outputs,
-		pause,
-		sharing,
-		compile_mode_on,
-		start_time,
-		overwrite_init = model.init,
-		rescale_init,
-	} = { ...default_settings, ...settings };
 	const log = (text: string) => outputs({ kind: "Log", text });
 	const { contact_map, signatures, counters_info } = scope;
 	const context: Compiled_rules.context = {
@@ -110,13 +97,19 @@ export async function compile(
 	await pause();
 
 	log("Compiling the interventions");
-	const tracked = Compiled_effects.find_labelled(model.rules, (label) => {
+	const tracked = Compiled_interventions.find_labelled(model.rules, (label) => {
 		const id = algs.finder.get(label);
 		const definition = id === undefined ? id : model.variables[id][1][0];
 		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
 	});
 	const interventions = model.interventions.map((one, id) => {
-		const compiled = intervention(context, start_time, tracked, id, one);
+		const compiled = Compiled_interventions.compile(
+			context,
+			start_time,
+			tracked,
+			id,
+			one,
+		);
 		if (compiled.alarm === undefined)
 			Alg_dependencies.add_dep(
 				dependencies,
@@ -165,7 +158,11 @@ export async function compile(
 	};
 	await pause();
 
-	const initial_state = compile_inits(context.warn, compiled, overwrite_init);
+	const initial_state = compile_inits(
+		context.warn,
+		compiled,
+		overwrite_init ?? model.init,
+	);
 	return {
 		model: compiled,
 		has_tracking: interventions.some(({ effects }) =>
@@ -177,63 +174,6 @@ export async function compile(
 				: rescaled(rescale_init, initial_state),
 	};
 }
-
-// Interventions
-
-function intervention(
-	context: Compiled_rules.context,
-	start_time: number,
-	labelled: Compiled_effects.labelled,
-	id: number,
-	[
-		{ alarm, condition, effects, repeat },
-		range,
-	]: Loc.annoted<LDuvov_compiler.intervention>,
-): Interventions.t {
-	if (alarm !== undefined && Nbr.compare(alarm, Nbr.zero) <= 0)
-		throw new ExceptionDefn.Malformed_Decl(
-			"The time between two alarms has to be greater than 0",
-			range,
-		);
-	// An alarm wakes an intervention by itself.
-	const origin: Operator.rev_dep | undefined =
-		alarm === undefined ? { kind: "MODIF", id } : undefined;
-	const compiled_condition = Compiled_rules.compile_bool(
-		context,
-		condition ??
-			Loc.annot_with_dummy(
-				alarm !== undefined && repeat === undefined
-					? has_begun(start_time)
-					: { kind: "True" },
-			),
-		origin,
-	);
-	const compiled = Compiled_effects.compile_effects(context, labelled, effects);
-	return {
-		alarm,
-		condition: compiled_condition,
-		effects: compiled,
-		repeat: Compiled_rules.compile_bool(
-			context,
-			repeat ?? Loc.annot_with_dummy({ kind: "False" }),
-		),
-		needs_backtrack: compiled.some(
-			({ kind }) =>
-				kind === "Iter_rule" || kind === "Update" || kind === "Stop",
-		),
-	};
-}
-
-/**
- * All interventions are looked at when a run starts. A single alarm is not to go
- * off then already.
- */
-const has_begun = (start_time: number): LDuvov.bool_expr => ({
-	kind: "Compare",
-	op: "GREATER",
-	left: Loc.annot_with_dummy({ kind: "State", op: "TIME_VAR" }),
-	right: Alg_expr.float(start_time),
-});
 
 // Initial states
 

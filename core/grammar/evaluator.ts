@@ -23,7 +23,7 @@ import * as Primitives from "../terms/primitives.ts";
 import type * as Transformation from "../terms/transformation.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
-import * as Compiled_effects from "./compiled_effects.ts";
+import * as Compiled_interventions from "./compiled_interventions.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
 import * as LDuvov_compiler from "./lDuvov_compiler.ts";
@@ -52,9 +52,9 @@ export function do_interactive_directives(
 		LDuvov_compiler.effect_of_ast(scope, effect),
 	);
 	Bonds.refuse_new_links(model.contact_map, scope.contact_map);
-	const compiled = Compiled_effects.compile_effects(
+	const compiled = Compiled_interventions.compile_effects(
 		context,
-		Compiled_effects.find_labelled(model.ast_rules, (label) =>
+		Compiled_interventions.find_labelled(model.ast_rules, (label) =>
 			counted_by(model, label),
 		),
 		translated,
@@ -117,7 +117,7 @@ const typing = (
 function counted_by(
 	{ algs, domain }: Model.t,
 	label: string,
-): ReturnType<Compiled_effects.labelled> {
+): ReturnType<Compiled_interventions.labelled> {
 	const id = algs.finder.get(label);
 	const definition = id === undefined ? id : algs.decls[id][1][0];
 	return definition?.kind === "Pattern_count"
