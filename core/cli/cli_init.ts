@@ -221,17 +221,11 @@ function get_compilation_from_package(
 			overrides,
 			Compiled_interventions.starting_at(start, model),
 		),
-		{
-			...saved,
-			initial_state:
-				args.rescale === undefined
-					? initial_state
-					: Eval.rescaled(args.rescale, initial_state),
-		},
+		{ ...saved, initial_state: Eval.rescaled(args.rescale, initial_state) },
 	);
 }
 
-// Both
+// Ready to run
 
 /** `written` is the model of the package as this run begins with it. */
 function ready_to_run(

@@ -10,6 +10,7 @@ import * as Pp from "../dataStructures/pp.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
+import * as Interventions from "../terms/interventions.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
@@ -50,15 +51,13 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 
 const print_label = (name: string): string => Marks.within(Marks.label, name);
 
-const print_text = (text: string): string => Marks.within(Marks.text, text);
-
 const print_configuration = ([
 	name,
 	values,
 ]: Configuration.declaration): string =>
 	Pp.words(
 		Marks.statement.parameter,
-		...[name, ...values].map(([text]) => print_text(text)),
+		...[name, ...values].map(([text]) => Marks.within(Marks.text, text)),
 	);
 
 const print_init = ({ quantity, content }: Ast.init_statement): string =>
@@ -252,15 +251,6 @@ function print_intervention(intervention: Ast.intervention): string {
 	);
 }
 
-const print_switch = (on: boolean): string =>
-	on ? Marks.constant.true : Marks.constant.false;
-
-const din_kinds = {
-	ABSOLUTE: print_text("absolute"),
-	RELATIVE: "",
-	PROBABILITY: print_text("probability"),
-} as const;
-
 const print_effect = (one: Ast.effect): string =>
 	Pp.words(...effect_parts(one));
 
@@ -287,7 +277,7 @@ function effect_parts(one: Ast.effect): readonly string[] {
 			return [
 				effect.snapshot,
 				print_print_expr(one.file),
-				one.raw ? print_switch(true) : "",
+				one.raw ? Interventions.print_on_or_off(true) : "",
 			];
 		case "PRINT":
 			return [
@@ -299,28 +289,32 @@ function effect_parts(one: Ast.effect): readonly string[] {
 			return [
 				effect.track,
 				print_label(Loc.value(one.label)),
-				print_switch(one.on),
+				Interventions.print_on_or_off(one.on),
 			];
 		case "CFLOW":
 			return [
 				effect.track,
 				print_ast_mix(Loc.value(one.mixture)),
-				print_switch(one.on),
+				Interventions.print_on_or_off(one.on),
 			];
 		case "DIN":
 			return [
 				effect.flux_map,
 				print_print_expr(one.file),
-				din_kinds[one.din_kind],
-				print_switch(true),
+				Interventions.print_din_kind(one.din_kind),
+				Interventions.print_on_or_off(true),
 			];
 		case "DINOFF":
-			return [effect.flux_map, print_print_expr(one.file), print_switch(false)];
+			return [
+				effect.flux_map,
+				print_print_expr(one.file),
+				Interventions.print_on_or_off(false),
+			];
 		case "SPECIES_OF":
 			return [
 				effect.species,
 				print_ast_mix(Loc.value(one.mixture)),
-				print_switch(one.on),
+				Interventions.print_on_or_off(one.on),
 				to_file,
 				print_print_expr(one.file),
 			];

@@ -168,10 +168,7 @@ export async function compile(
 		has_tracking: interventions.some(({ effects }) =>
 			effects.some(({ kind }) => kind === "Cflow_on" || kind === "Species_on"),
 		),
-		initial_state:
-			rescale_init === undefined
-				? initial_state
-				: rescaled(rescale_init, initial_state),
+		initial_state: rescaled(rescale_init, initial_state),
 	};
 }
 
@@ -220,11 +217,12 @@ export function compile_inits(
 	});
 }
 
-/** The same with so many times as much of everything. */
+/** The same with so many times as much of everything, if there is a factor. */
 export function rescaled(
-	factor: number,
+	factor: number | undefined,
 	initial_state: Initial_state.t,
 ): Initial_state.t {
+	if (factor === undefined) return initial_state;
 	const times_factor = (quantity: Loc.annoted<Primitives.alg_expr>) =>
 		Alg_expr.mult(quantity, Alg_expr.float(factor));
 	return initial_state.map(([copies, rule]) => {

@@ -90,7 +90,9 @@ export function compil_of_ast(
 		.flatMap((rule) =>
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
-		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
+		.map((rule, i) =>
+			Rule_compiler.with_rates_as_variables(variables, rule, i + 1),
+		);
 	debug?.(rules.map(Rule_compiler.print).join(Pp.line_break));
 
 	const needed = Inverted_counters.collect(
@@ -309,7 +311,7 @@ export const init_of_ast = (
 						tokens: content.tokens.map((name) =>
 							Loc.copy_annot(
 								name,
-								Expression_compiler.convert_token_name(scope, name),
+								Expression_compiler.token_of_name(scope, name),
 							),
 						),
 					};

@@ -5,7 +5,6 @@ import * as Marks from "../dataStructures/marks.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
-import type * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
 import * as Ast_mixture from "./ast_mixture.ts";
 import type * as Cst from "./cst.ts";
@@ -333,11 +332,7 @@ function track(reader: Reader.t): Ast.effect {
 	return { kind: "CFLOW", mixture, on: on_or_off(reader) };
 }
 
-const din_kinds: ReadonlyMap<string, Primitives.din_kind> = new Map([
-	["absolute", "ABSOLUTE"],
-	["relative", "RELATIVE"],
-	["probability", "PROBABILITY"],
-]);
+const din_kinds = Marks.meanings(Marks.din_kind);
 
 function flux_map(reader: Reader.t): Ast.effect {
 	const file = text(reader);

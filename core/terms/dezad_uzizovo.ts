@@ -12,7 +12,7 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Decompiler from "./decompiler.ts";
-import type * as Interventions from "./interventions.ts";
+import * as Interventions from "./interventions.ts";
 import * as Model from "./model.ts";
 import * as Primitives from "./primitives.ts";
 import * as Rule_printer from "./rule_printer.ts";
@@ -126,17 +126,6 @@ export function elementary_rule(
 
 // Interventions
 
-const truth = (holds: boolean): string =>
-	holds ? Marks.constant.true : Marks.constant.false;
-
-const quoted = (text: string): string => Marks.within(Marks.text, text);
-
-const din_kinds = {
-	ABSOLUTE: quoted("absolute"),
-	RELATIVE: "",
-	PROBABILITY: quoted("probability"),
-} as const;
-
 export function effect(
 	no_counters: boolean,
 	model: Model.t,
@@ -168,7 +157,7 @@ export function effect(
 			return Pp.words(
 				effect.snapshot,
 				text(one.file),
-				one.raw ? truth(true) : "",
+				one.raw ? Interventions.print_on_or_off(true) : "",
 			);
 		case "Stop":
 			return Pp.words(effect.stop, text(one.file));
@@ -177,17 +166,21 @@ export function effect(
 			return Pp.words(
 				effect.track,
 				pattern(one.patterns),
-				truth(one.kind === "Cflow_on"),
+				Interventions.print_on_or_off(one.kind === "Cflow_on"),
 			);
 		case "Flux_on":
 			return Pp.words(
 				effect.flux_map,
 				text(one.file),
-				din_kinds[one.din_kind],
-				truth(true),
+				Interventions.print_din_kind(one.din_kind),
+				Interventions.print_on_or_off(true),
 			);
 		case "Flux_off":
-			return Pp.words(effect.flux_map, text(one.file), truth(false));
+			return Pp.words(
+				effect.flux_map,
+				text(one.file),
+				Interventions.print_on_or_off(false),
+			);
 		case "Print":
 			return one.file.length === 0
 				? Pp.words(effect.print, text(one.text))
@@ -203,7 +196,7 @@ export function effect(
 				effect.species,
 				// The file is enough to know what to end; any pattern may stand here.
 				one.kind === "Species_on" ? pattern(one.patterns) : Marks.agent.absent,
-				truth(one.kind === "Species_on"),
+				Interventions.print_on_or_off(one.kind === "Species_on"),
 				to_file,
 				text(one.file),
 			);

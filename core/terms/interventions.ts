@@ -4,6 +4,7 @@
  */
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Instantiation_codec from "../site_graphs/instantiation_codec.ts";
@@ -163,6 +164,15 @@ export function extract_connected_components(
 		return [...counted, ...effect.rule.connected_components];
 	return "patterns" in effect ? [...counted, ...effect.patterns] : counted;
 }
+
+// Words
+
+export const print_on_or_off = (on: boolean): string =>
+	on ? Marks.constant.true : Marks.constant.false;
+
+/** Nothing for the kind that is meant without a word. */
+export const print_din_kind = (kind: Primitives.din_kind): string =>
+	kind === "RELATIVE" ? "" : Marks.within(Marks.text, Marks.din_kind[kind]);
 
 // JSON
 
