@@ -36,7 +36,7 @@ const milliseconds = <T>(run: () => T): readonly [T, string] => {
 };
 
 /** States are set and bonds made and broken; each change is looked at twice. */
-function observations(domain: Matching.t, graph: Edges.t): number {
+function observations(domain: Matching.t, edges: Edges.t): number {
 	const found = Matching.nothing_found();
 	const { observables_from_internal, observables_from_link } = Matching;
 	for (let i = 0; i < 100_000; i++) {
@@ -44,20 +44,20 @@ function observations(domain: Matching.t, graph: Edges.t): number {
 		const site = below(5);
 		found.length = 0;
 		if (below(2) === 0) {
-			observables_from_internal(domain, graph, agent, site, found);
-			const state = 1 - Edges.state(graph, agent, site);
-			Edges.add_internal(agent, site, state, graph);
-			observables_from_internal(domain, graph, agent, site, found);
+			observables_from_internal(domain, edges, agent, site, found);
+			const state = 1 - Edges.state(edges, agent, site);
+			Edges.add_internal(agent, site, state, edges);
+			observables_from_internal(domain, edges, agent, site, found);
 			continue;
 		}
-		observables_from_link(domain, graph, agent, site, found);
+		observables_from_link(domain, edges, agent, site, found);
 		const partner = agents + 5 * agent + site;
-		if (Edges.partner(graph, agent, site) === partner) {
-			Edges.remove_link(agent, site, partner, 0, graph);
-			Edges.add_free(agent, site, graph);
-			Edges.add_free(partner, 0, graph);
-		} else Edges.add_link(agent, site, partner, 0, graph);
-		observables_from_link(domain, graph, agent, site, found);
+		if (Edges.partner(edges, agent, site) === partner) {
+			Edges.remove_link(agent, site, partner, 0, edges);
+			Edges.add_free(agent, site, edges);
+			Edges.add_free(partner, 0, edges);
+		} else Edges.add_link(agent, site, partner, 0, edges);
+		observables_from_link(domain, edges, agent, site, found);
 	}
 	return 200_000;
 }
@@ -76,19 +76,19 @@ for (const patterns of [20, 200, 2000])
 		);
 		const [domain, compile] = milliseconds(() => Matching.compile(env));
 
-		const graph = Edges.empty(false);
+		const edges = Edges.empty(false);
 		for (let id = 0; id < 6 * agents; id++) {
 			const type = id < agents ? 0 : 1;
-			Edges.add_agent(undefined, sigs, type, graph);
+			Edges.add_agent(undefined, sigs, type, edges);
 			for (let site = 0; site < (type === 0 ? 5 : 1); site++) {
-				Edges.add_free(id, site, graph);
-				if (type === 0) Edges.add_internal(id, site, 0, graph);
+				Edges.add_free(id, site, edges);
+				if (type === 0) Edges.add_internal(id, site, 0, edges);
 			}
 		}
 		let best = Number.POSITIVE_INFINITY;
 		for (let span = 0; span < 8; span++) {
 			const start = performance.now();
-			const number = observations(domain, graph);
+			const number = observations(domain, edges);
 			best = Math.min(best, ((performance.now() - start) * 1e6) / number);
 		}
 		console.log(
