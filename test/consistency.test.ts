@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
+import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Instances from "../core/simulation/instances.ts";
 import * as Roots from "../core/simulation/roots.ts";
-import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as Rule_program from "../core/simulation/rule_program.ts";
 import * as Transformations from "../core/simulation/transformations.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
@@ -90,7 +90,7 @@ function check({ graph }: run): void {
 	model.rules.forEach(({ rate: [rate], unary_rate }, rule) => {
 		const { patterns, places } = graph.rules[rule];
 		const value = (expr: typeof rate): number =>
-			Nbr.to_float(Rule_interpreter.value_alg(graph, expr)) ?? Number.NaN;
+			Nbr.to_float(Graph_state.value_alg(graph, expr)) ?? Number.NaN;
 		const instances = patterns.reduce(
 			(product, pattern) => product * Roots.number(roots, pattern),
 			1,

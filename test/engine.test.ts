@@ -3,7 +3,9 @@ import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Compiled_rules from "../core/grammar/compiled_rules.ts";
+import * as Activities from "../core/simulation/activities.ts";
 import * as Counter from "../core/simulation/counter.ts";
+import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
 import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
@@ -69,7 +71,7 @@ test("an expression may nest as deep as it likes", async () => {
 				left: is_left ? sum : one,
 				right: is_left ? one : sum,
 			});
-		expect(Rule_interpreter.value_alg(graph, sum[0])).toEqual(Nbr.I(100_001));
+		expect(Graph_state.value_alg(graph, sum[0])).toEqual(Nbr.I(100_001));
 	}
 });
 
@@ -87,7 +89,7 @@ test("rates are checked as soon as something can fire", async () => {
 			%init: 50000 A()\n%init: 50000 B()
 			A(x[.]), B(x[.]) -> A(x[1]), B(x[1]) @ 1e-9`),
 	);
-	expect(Rule_interpreter.activity(graph)).toBeCloseTo(2.5);
+	expect(Activities.activity(graph)).toBeCloseTo(2.5);
 });
 
 test("runs end where nothing but failures is left", async () => {
@@ -306,13 +308,30 @@ test("a rule is applied as often as there is something to apply it to", async ()
 		%mod: alarm 1 do $APPLY 10 A(x[.]), A(x[.]) -> A(x[1]), A(x[1]);
 		%mod: alarm 2 do $DEL 10 A(x[_]);`);
 	expect(all(forced, "Warning")).toHaveLength(2);
-	const { snapshot_agents } = Rule_interpreter.snapshot(false, forced.graph);
+	const { snapshot_agents } = Graph_state.snapshot(false, forced.graph);
 	expect(
 		snapshot_agents.map(([copies, species]) => [
 			copies,
 			User_graph.print_cc(species),
 		]),
 	).toEqual([[4, "A(x[.])"]]);
+});
+
+test("an event that is refused does not take place", async () => {
+	const run = await begin(
+		await compiled(`%agent: A(s{u p})\n%init: 9 A()\n%init: 1 A(s{p})
+			A(s{u/p}) @ 1\nA(s{p/u}) @ 1`),
+	);
+	const { graph, state } = run;
+	Rule_interpreter.set_events_to_block(
+		({ tests }, { syntactic_rule }) =>
+			tests.flat().length > 0 && syntactic_rule === 1,
+		graph,
+	);
+	go_on(run);
+	expect(state.end).toBe("Deadlock");
+	expect(graph.counter.events).toBe(1);
+	expect(graph.counter.stat.consecutive_blocked).toBeGreaterThan(9);
 });
 
 test("patterns that come up later are counted from then on", async () => {
@@ -332,14 +351,14 @@ test("patterns that come up later are counted from then on", async () => {
 			expr,
 			Loc.dummy,
 		]))
-			Rule_interpreter.incorporate_extra_pattern(env, graph, pattern);
+			Graph_state.incorporate_extra_pattern(env, graph, pattern);
 		return expr;
 	};
 	const both = ask("|A(x[1], s{p}), A(x[1], s{p})|");
 	const mixed = ask("|A(x[1], s{u}), A(x[1], s{p})|");
 	const one = ask("|A(s{p})|");
 	const value = (expr: Primitives.alg_expr) =>
-		Nbr.to_float(Rule_interpreter.value_alg(graph, expr));
+		Nbr.to_float(Graph_state.value_alg(graph, expr));
 	expect([both, mixed, one].map(value)).toEqual([0, 0, 0]);
 	const kinds = new Set<string>();
 	go_on(run, () => {

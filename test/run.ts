@@ -5,7 +5,8 @@ import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Eval from "../core/grammar/eval.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import type * as Data from "../core/simulation/data.ts";
-import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import type * as Graph_state from "../core/simulation/graph_state.ts";
+import * as Reports from "../core/simulation/reports.ts";
 import * as Start from "../core/simulation/start.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
 import type * as Trace from "../core/simulation/trace.ts";
@@ -13,7 +14,7 @@ import * as Trace_file from "../core/simulation/trace_file.ts";
 import { compile } from "./compile.ts";
 
 export type run = {
-	readonly graph: Rule_interpreter.t;
+	readonly graph: Graph_state.t;
 	readonly state: State_interpreter.t;
 	/** Everything that the run has reported so far. */
 	readonly reported: Data.t[];
@@ -96,7 +97,7 @@ export const all = <kind extends Data.t["kind"]>(
 /** The trace up to now. */
 export function steps(run: run): readonly Trace.step[] {
 	const outputs = (output: Data.t) => run.reported.push(output);
-	Rule_interpreter.output_trace(outputs, run.graph);
+	Reports.output_trace(outputs, run.graph);
 	return all(run, "TraceSteps").flatMap(({ json }) =>
 		JsonUtil.read_of_string(JsonUtil.list(Trace_file.step_codec), `[${json}]`),
 	);

@@ -7,7 +7,7 @@ import * as Random_state from "../dataStructures/random_state.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
-import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import * as Graph_state from "../simulation/graph_state.ts";
 import * as Start from "../simulation/start.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
@@ -166,7 +166,7 @@ async function go_on(
 function run_slice(
 	outputs: Data.outputs,
 	settings: State_interpreter.settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: State_interpreter.t,
 	until: Primitives.bool_expr | undefined,
 ): "Over" | "Reached" | "Slice" {
@@ -176,7 +176,7 @@ function run_slice(
 		for (let i = 0; i < 100; i++) {
 			if (State_interpreter.one_event(outputs, settings, graph, state))
 				return "Over";
-			if (until !== undefined && Rule_interpreter.value_bool(graph, until))
+			if (until !== undefined && Graph_state.value_bool(graph, until))
 				return "Reached";
 		}
 	} while (performance.now() < end);

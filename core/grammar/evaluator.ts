@@ -6,7 +6,7 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Renaming from "../dataStructures/renaming.ts";
 import type * as Data from "../simulation/data.ts";
-import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import * as Graph_state from "../simulation/graph_state.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import * as Transformations from "../simulation/transformations.ts";
 import type * as Agent from "../site_graphs/agent.ts";
@@ -38,7 +38,7 @@ export type settings = {
 /** Performs the effects at once. Answers them as compiled, and whether they end the run. */
 export function do_interactive_directives(
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: State_interpreter.t,
 	effects: readonly Ast.effect[],
 ): {
@@ -77,7 +77,7 @@ export function do_interactive_directives(
 /** The condition, ready to be looked at after every event. */
 export function get_pause_criteria(
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	condition: Loc.annoted<Ast.bool_expr>,
 ): Primitives.bool_expr {
 	const { model } = graph;
@@ -130,7 +130,7 @@ function counted_by(
 /** From now on the run keeps the instances of these patterns. */
 function keep_instances(
 	{ sharing }: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	pre_env: Pattern_pre_env.t,
 	patterns: readonly Pattern.id[],
 ): void {
@@ -139,7 +139,7 @@ function keep_instances(
 	if (patterns.every(is_kept)) return;
 	const { env } = Pattern_dag.finalize(pre_env, sharing, contact_map);
 	for (const pattern of patterns)
-		Rule_interpreter.incorporate_extra_pattern(env, graph, pattern);
+		Graph_state.incorporate_extra_pattern(env, graph, pattern);
 }
 
 // Patterns within patterns

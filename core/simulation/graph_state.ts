@@ -17,10 +17,12 @@ import type * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Pattern_env from "../site_graphs/pattern_env.ts";
+import * as Species from "../site_graphs/species.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Counter from "./counter.ts";
+import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Outdated from "./outdated.ts";
 import * as Root_sets from "./root_sets.ts";
@@ -244,6 +246,24 @@ export function overwrite_var(
 	);
 	Outdated.variable(graph.outdated, variable);
 }
+
+/** The mixture as users see it. With `raw`, every agent shows its number. */
+export const snapshot = (
+	raw: boolean,
+	{ model, counter, edges, values }: t,
+): Data.snapshot => ({
+	snapshot_event: counter.events,
+	snapshot_time: counter.time,
+	snapshot_agents: Species.build_user_snapshot(
+		raw,
+		model.domain.signatures,
+		edges,
+	),
+	snapshot_tokens: model.tokens.decls.map(([name], id) => [
+		name,
+		Expr_interpreter.get(values.tokens, id),
+	]),
+});
 
 // Patterns that come up while the run is paused
 

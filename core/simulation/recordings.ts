@@ -1,8 +1,9 @@
 /** Records how the events of each rule change the activities of all rules. */
 import type * as Primitives from "../terms/primitives.ts";
+import * as Activities from "./activities.ts";
 import type * as Data from "./data.ts";
 import * as Fluxmap from "./fluxmap.ts";
-import * as Rule_interpreter from "./rule_interpreter.ts";
+import type * as Graph_state from "./graph_state.ts";
 
 export type t = {
 	flux_maps: readonly {
@@ -22,13 +23,13 @@ export const interventions = 0;
 /** Brings the activities up to date, and notes how this rule has changed them. */
 export function update(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	{ flux_maps, with_delta_activities }: t,
 	rule: number,
 ): void {
-	const activity = Rule_interpreter.activity(graph);
+	const activity = Activities.activity(graph);
 	const changes: Data.delta_activity[] = [];
-	Rule_interpreter.update_outdated_activities(
+	Activities.update_outdated_activities(
 		graph,
 		(syntactic_rule, before, after) => {
 			changes.push({ syntactic_rule, before, after });
@@ -47,13 +48,13 @@ export function update(
 }
 
 export function begin_flux_map(
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	recordings: t,
 	file: string,
 	kind: Primitives.din_kind,
 ): void {
 	// Changes from before are not part of the map.
-	Rule_interpreter.update_outdated_activities(graph);
+	Activities.update_outdated_activities(graph);
 	const flux = Fluxmap.create_flux(graph.model, graph.counter, kind);
 	recordings.flux_maps = [{ file, flux }, ...recordings.flux_maps];
 }
@@ -61,7 +62,7 @@ export function begin_flux_map(
 /** Gives out the map that is being recorded for this file. */
 export function end_flux_map(
 	outputs: Data.outputs,
-	{ model, counter }: Rule_interpreter.t,
+	{ model, counter }: Graph_state.t,
 	recordings: t,
 	file: string,
 ): void {
@@ -79,7 +80,7 @@ export function end_flux_map(
 
 export function end(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	recordings: t,
 ): void {
 	for (const { file } of recordings.flux_maps) {

@@ -3,12 +3,12 @@ import type * as Random_state from "../dataStructures/random_state.ts";
 import type * as Model from "../terms/model.ts";
 import type * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
+import * as Graph_state from "./graph_state.ts";
 import type * as Initial_state from "./initial_state.ts";
-import * as Rule_interpreter from "./rule_interpreter.ts";
 import * as State_interpreter from "./state_interpreter.ts";
 
 export type t = {
-	readonly graph: Rule_interpreter.t;
+	readonly graph: Graph_state.t;
 	readonly state: State_interpreter.t;
 	/** Whether an intervention has ended the run before it began. */
 	readonly is_stopped: boolean;
@@ -24,12 +24,7 @@ export async function build_initial_state(
 	random_state: Random_state.t,
 	{ with_trace = false, with_delta_activities = false } = {},
 ): Promise<t> {
-	const graph = Rule_interpreter.empty(
-		with_trace,
-		random_state,
-		model,
-		counter,
-	);
+	const graph = Graph_state.empty(with_trace, random_state, model, counter);
 	const state = State_interpreter.empty(with_delta_activities, counter, model);
 	try {
 		const is_stopped = await State_interpreter.initialize(

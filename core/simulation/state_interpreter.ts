@@ -10,13 +10,16 @@ import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
+import * as Activities from "./activities.ts";
 import * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Effects from "./effects.ts";
+import * as Graph_state from "./graph_state.ts";
 import * as Initial_state from "./initial_state.ts";
 import * as Outdated from "./outdated.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
+import * as Reports from "./reports.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
 import * as Waiting from "./waiting.ts";
 
@@ -141,7 +144,7 @@ function insert(alarm: alarm, alarms: alarm[]): void {
 export async function initialize(
 	pause: () => Promise<void>,
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	initial_state: Initial_state.t,
 ): Promise<boolean> {
@@ -159,14 +162,14 @@ export async function initialize(
 /** Such a rule would fire for ever at one point in time, so it never does. */
 function warn_of_endless_rules(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 ): void {
 	const { model } = graph;
 	for (const { connected_components, rate, syntactic_rule } of model.rules)
 		if (
 			connected_components.length === 0 &&
 			!Number.isFinite(
-				Number(Rule_interpreter.value_alg(graph, Loc.value(rate)).value),
+				Number(Graph_state.value_alg(graph, Loc.value(rate)).value),
 			)
 		)
 			outputs({
@@ -183,18 +186,17 @@ function warn_of_endless_rules(
 export function one_event(
 	outputs: Data.outputs,
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean {
 	const { counter, outdated } = graph;
-	Rule_interpreter.check_is_sound(graph);
+	Graph_state.check_is_sound(graph);
 	if (state.is_waiting) state.is_waiting = false;
 	else {
 		// After a failure: it is the same again, unless its cause has been removed.
-		if (outdated.rules.length > 0)
-			Rule_interpreter.update_outdated_activities(graph);
+		if (outdated.rules.length > 0) Activities.update_outdated_activities(graph);
 		if (!Counter.check_events(counter)) return ends(state, "Event_limit");
-		Rule_interpreter.draw_time(graph);
+		Activities.draw_time(graph);
 	}
 	if (counter.next_time >= state.horizon) {
 		const end = reach_horizon(outputs, settings, graph, state);
@@ -215,7 +217,7 @@ export function one_event(
 	Outdated.progress(outdated);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
 	if (Recordings.is_idle(state.recordings))
-		Rule_interpreter.update_outdated_activities(graph);
+		Activities.update_outdated_activities(graph);
 	else {
 		const { syntactic_rule } = graph.model.rules[rule];
 		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
@@ -236,7 +238,7 @@ export function one_event(
 function reach_horizon(
 	outputs: Data.outputs,
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean | undefined {
 	const { counter } = graph;
@@ -258,7 +260,7 @@ function reach_horizon(
 		state.horizon = horizon(counter, state.stopping_times);
 		return undefined;
 	}
-	if (Rule_interpreter.activity(graph) === 0 && settings.report_when_stuck)
+	if (Activities.activity(graph) === 0 && settings.report_when_stuck)
 		outputs({
 			kind: "Log",
 			text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
@@ -280,7 +282,7 @@ function ends(state: t, end: end): true {
 /** Counts a draw that has come to nothing. */
 function fail(
 	{ max_null_events }: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	slot: number,
 	outcome: Exclude<Rule_interpreter.apply_outcome, "Applied">,
 ): void {
@@ -288,7 +290,7 @@ function fail(
 	const failures = Counter.one_null_event(graph.counter, slot >> 1, cause);
 	if (failures >= max_null_events)
 		Rule_interpreter.list_instances(graph, slot, failures);
-	Rule_interpreter.update_outdated_activities(graph);
+	Activities.update_outdated_activities(graph);
 }
 
 function null_cause(
@@ -305,7 +307,7 @@ function null_cause(
 /** An alarm goes off, with the mixture as the last event has left it. */
 function go_off(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	alarm: alarm,
 ): boolean {
@@ -334,7 +336,7 @@ function go_off(
  */
 const look_at = (
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	intervention: number,
 ): boolean =>
@@ -344,7 +346,7 @@ const look_at = (
 /** Looks at whatever the latest event may have made due. */
 function look_at_due(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean {
 	const { to_look_at } = state;
@@ -358,7 +360,7 @@ function look_at_due(
 
 function look_at_outdated(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean {
 	const { interventions } = graph.outdated;
@@ -376,15 +378,15 @@ function look_at_outdated(
 }
 
 /** After all interventions of one moment. */
-function settle(graph: Rule_interpreter.t, { has_fired }: t): void {
+function settle(graph: Graph_state.t, { has_fired }: t): void {
 	has_fired.fill(false);
-	Rule_interpreter.update_outdated_activities(graph);
+	Activities.update_outdated_activities(graph);
 }
 
 /** Applies the effects of the intervention if its condition holds. */
 function fire_if_due(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	id: number,
 	is_its_time: boolean,
@@ -396,7 +398,7 @@ function fire_if_due(
 		!may_fire[id] ||
 		has_fired[id] ||
 		(has_alarm && !is_its_time) ||
-		!Rule_interpreter.value_bool(graph, Loc.value(intervention.condition))
+		!Graph_state.value_bool(graph, Loc.value(intervention.condition))
 	)
 		return false;
 	has_fired[id] = true;
@@ -410,10 +412,7 @@ function fire_if_due(
 	const is_stopped = intervention.effects.some((effect) =>
 		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
 	);
-	may_fire[id] = Rule_interpreter.value_bool(
-		graph,
-		Loc.value(intervention.repeat),
-	);
+	may_fire[id] = Graph_state.value_bool(graph, Loc.value(intervention.repeat));
 	if (may_fire[id] && !has_alarm) state.to_look_at.add(id);
 	return is_stopped;
 }
@@ -422,9 +421,9 @@ function fire_if_due(
  * A time before anything else happens, at which an alarm finds another run with the
  * same seed just as this one is now.
  */
-export function next_moment(graph: Rule_interpreter.t, state: t): number {
+export function next_moment(graph: Graph_state.t, state: t): number {
 	const { counter } = graph;
-	if (!state.is_waiting) Rule_interpreter.draw_time(graph);
+	if (!state.is_waiting) Activities.draw_time(graph);
 	state.is_waiting = true;
 	return Counter.time_before(
 		Math.min(
@@ -443,7 +442,7 @@ export function next_moment(graph: Rule_interpreter.t, state: t): number {
  */
 export function do_effects(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	effects: readonly Interventions.effect[],
 ): boolean {
@@ -474,10 +473,10 @@ export function do_effects(
 /** Gives out what is still being recorded. */
 export function end_of_simulation(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): void {
-	Rule_interpreter.output_trace(outputs, graph);
+	Reports.output_trace(outputs, graph);
 	Plot_line.fill(outputs, graph, 0);
 	Recordings.end(outputs, graph, state.recordings);
 }
