@@ -40,18 +40,18 @@ export async function begin(
 		seed = 1,
 		until: max_time,
 		events: max_event,
-		start: init_t = 0,
+		start: init_time,
 		period: plot_period = { kind: "DT", time: 1 },
 		with_trace,
 		with_delta_activities,
 	}: options = {},
 ): Promise<run> {
 	const counter = Counter.create({
-		init_t,
+		init_time,
 		max_time,
 		max_event,
 		plot_period,
-		nb_rules: compiled.model.rules.length,
+		rules: compiled.model.rules.length,
 	});
 	const reported: Data.t[] = [];
 	const { graph, state } = await Start.build_initial_state(
@@ -72,7 +72,7 @@ export function go_on(
 	is_enough: () => boolean = () => false,
 ): void {
 	const outputs = (output: Data.t) => reported.push(output);
-	const settings = State_interpreter.default_settings;
+	const settings = { report_when_stuck: true, max_null_events: 10 };
 	do {
 		if (State_interpreter.one_event(outputs, settings, graph, state)) return;
 	} while (!is_enough());

@@ -12,8 +12,7 @@ import * as Parameter from "../parameters/parameter.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
-import * as Din from "../simulation/din.ts";
-import type * as Fluxmap from "../simulation/fluxmap.ts";
+import * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
 import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Plot from "../simulation/plot.ts";
@@ -281,9 +280,9 @@ const snapshot_forms: forms<Data.snapshot> = [
 ];
 
 const flux_map_forms: forms<Fluxmap.t> = [
-	[".json", (sink, value) => JsonUtil.write(Din.codec, sink, value)],
-	[".dot", Din.print_dot_din],
-	[".html", Din.print_html_din],
+	[".json", (sink, value) => JsonUtil.write(Fluxmap.codec, sink, value)],
+	[".dot", Fluxmap.print_dot],
+	[".html", Fluxmap.print_html],
 ];
 
 /** Several documents with one name get a file each. */

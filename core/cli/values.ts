@@ -5,7 +5,7 @@ import * as Reader from "../grammar/reader.ts";
 import type * as Superarg from "./superarg.ts";
 
 /** Something that an option sets and its negated key takes back. */
-export type place<T> = {
+type place<T> = {
 	readonly set: (value: T) => void;
 	readonly unset: () => void;
 };

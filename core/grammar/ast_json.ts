@@ -86,7 +86,7 @@ const initial_content = (
 
 // Agents
 
-export const counter_test: JsonUtil.codec<Ast.counter_test> = {
+const counter_test: JsonUtil.codec<Ast.counter_test> = {
 	to_json: (test) => {
 		const [word, value] =
 			test.kind === "CVAR"

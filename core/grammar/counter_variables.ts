@@ -12,7 +12,7 @@ import type * as Scope from "./scope.ts";
 /** The values of the named counters in one of the rules. */
 type bindings = ReadonlyMap<string, number>;
 
-export type alternative = {
+type alternative = {
 	readonly mixture: Ast.mixture;
 	/** The rate with the values in place of the names. */
 	readonly update_rate: (rate: Ast.rate) => Ast.rate;

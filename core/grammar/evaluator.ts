@@ -145,7 +145,7 @@ function keep_instances(
 // Patterns within patterns
 
 /** An instance of a pattern of the model. */
-export type embedding = {
+type embedding = {
 	readonly pattern: Pattern.id;
 	/** The agent under each node. */
 	readonly agents: Renaming.t | undefined;

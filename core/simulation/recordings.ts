@@ -8,7 +8,7 @@ import type * as Graph_state from "./graph_state.ts";
 export type t = {
 	flux_maps: readonly {
 		readonly file: string;
-		readonly flux: Fluxmap.flux;
+		readonly map: Fluxmap.recording;
 	}[];
 	/** Whether the changes of every event are reported as well. */
 	readonly with_delta_activities: boolean;
@@ -35,15 +35,8 @@ export function update(
 			changes.push({ syntactic_rule, before, after });
 		},
 	);
-	for (const { flux } of flux_maps) {
-		Fluxmap.incr_flux_hit(rule, flux);
-		const whole = flux.din_kind === "PROBABILITY" ? activity : 1;
-		for (const { syntactic_rule, before, after } of changes) {
-			const change = (after - before) / whole;
-			if (Number.isFinite(change))
-				Fluxmap.incr_flux_flux(rule, syntactic_rule, change, flux);
-		}
-	}
+	for (const { map } of flux_maps)
+		Fluxmap.add_event(map, rule, activity, changes);
 	if (with_delta_activities) outputs({ kind: "DeltaActivities", changes });
 }
 
@@ -55,8 +48,8 @@ export function begin_flux_map(
 ): void {
 	// Changes from before are not part of the map.
 	Activities.update_outdated_activities(graph);
-	const flux = Fluxmap.create_flux(graph.model, graph.counter, kind);
-	recordings.flux_maps = [{ file, flux }, ...recordings.flux_maps];
+	const map = Fluxmap.begin(graph.model, graph.counter, kind);
+	recordings.flux_maps = [{ file, map }, ...recordings.flux_maps];
 }
 
 /** Gives out the map that is being recorded for this file. */
@@ -66,15 +59,15 @@ export function end_flux_map(
 	recordings: t,
 	file: string,
 ): void {
-	for (const map of recordings.flux_maps)
-		if (map.file === file)
+	for (const one of recordings.flux_maps)
+		if (one.file === file)
 			outputs({
 				kind: "DIN",
 				file,
-				flux_map: Fluxmap.stop_flux(model, counter, map.flux),
+				flux_map: Fluxmap.end(model, counter, one.map),
 			});
 	recordings.flux_maps = recordings.flux_maps.filter(
-		(map) => map.file !== file,
+		(one) => one.file !== file,
 	);
 }
 

@@ -11,6 +11,7 @@ import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
 import * as Activities from "./activities.ts";
+import type * as Configuration from "./configuration.ts";
 import * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Effects from "./effects.ts";
@@ -58,17 +59,10 @@ export type t = {
 	end: end | undefined;
 };
 
-export type settings = {
-	/** Whether to tell when no rule can be applied any more. */
-	readonly report_when_stuck: boolean;
-	/** So many draws of a rule may come to nothing in a row before its instances are counted. */
-	readonly max_null_events: number;
-};
-
-export const default_settings: settings = {
-	report_when_stuck: true,
-	max_null_events: 10,
-};
+export type settings = Pick<
+	Configuration.t,
+	"report_when_stuck" | "max_null_events"
+>;
 
 export function empty(
 	with_delta_activities: boolean,
@@ -315,7 +309,7 @@ function go_off(
 	const { time, multiple, intervention } = alarm;
 	Plot_line.fill(outputs, graph, time - counter.time);
 	state.stopping_times.shift();
-	if (!Counter.one_time_correction_event(Nbr.F(time), counter))
+	if (!Counter.one_time_correction_event(time, counter))
 		return ends(state, "Time_limit");
 	Outdated.progress(graph.outdated);
 	const is_stopped = look_at(outputs, graph, state, intervention);
@@ -446,10 +440,7 @@ export function do_effects(
 	state: t,
 	effects: readonly Interventions.effect[],
 ): boolean {
-	Counter.one_time_correction_event(
-		Nbr.F(next_moment(graph, state)),
-		graph.counter,
-	);
+	Counter.one_time_correction_event(next_moment(graph, state), graph.counter);
 	Outdated.progress(graph.outdated);
 	state.is_waiting = false;
 	Effects.prepare(graph, effects);

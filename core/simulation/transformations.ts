@@ -16,7 +16,7 @@ import * as Transformation from "../terms/transformation.ts";
 type concrete = Transformation.t<Agent.t>;
 
 /** Sites that have lost their partner, until the event says what becomes of them. */
-export type side_effects = Instantiation.site<Agent.t>[];
+type side_effects = Instantiation.site<Agent.t>[];
 
 /** Takes away what the transformation names. */
 export function apply_negative_transformation(
@@ -160,7 +160,7 @@ export function apply_rule(
 		if (Edges.is_agent(agent, edges)) Edges.add_free(agent.id, site, edges);
 }
 
-export type observation = { readonly pattern: number; readonly root: number };
+type observation = { readonly pattern: number; readonly root: number };
 
 /** The instances that have arisen where these transformations have been applied. */
 export function obs_from_transformations(

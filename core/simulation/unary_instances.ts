@@ -13,7 +13,7 @@ import * as Roots from "./roots.ts";
 import type * as Rule_program from "./rule_program.ts";
 
 /** Where instances are sought. */
-export type place = {
+type place = {
 	readonly domain: Matching.t;
 	readonly edges: Edges.t;
 	readonly roots: Roots.t;
