@@ -9,6 +9,7 @@ import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../core/site_graphs/pattern_pre_env.ts";
 import { below as draws, signatures } from "../test/site_graphs.ts";
 import { make, no_contacts, read_sketch } from "../test/sketches.ts";
+import { time_of_one, timed } from "./measure.ts";
 
 const sigs = signatures("S(a{u p}, b{u p}, c{u p}, d{u p}, e{u p})", "P(s)");
 const agents = 1000;
@@ -28,12 +29,6 @@ function random_pattern(): string {
 	});
 	return `S(${sites.join(", ")})${partners}`;
 }
-
-const milliseconds = <T>(run: () => T): readonly [T, string] => {
-	const start = performance.now();
-	const result = run();
-	return [result, (performance.now() - start).toFixed(0)];
-};
 
 /** States are set and bonds made and broken; each change is looked at twice. */
 function observations(domain: Matching.t, edges: Edges.t): number {
@@ -71,10 +66,10 @@ for (const patterns of [20, 200, 2000])
 		const pre_env = Pattern_pre_env.empty(sigs, []);
 		for (let i = 0; i < patterns; i++)
 			make(pre_env, read_sketch(sigs, random_pattern()));
-		const [{ env, statistics }, finalize] = milliseconds(() =>
+		const [{ env, statistics }, finalize] = timed(() =>
 			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)),
 		);
-		const [domain, compile] = milliseconds(() => Matching.compile(env));
+		const [domain, compile] = timed(() => Matching.compile(env));
 
 		const edges = Edges.empty(false);
 		for (let id = 0; id < 6 * agents; id++) {
@@ -85,14 +80,9 @@ for (const patterns of [20, 200, 2000])
 				if (type === 0) Edges.add_internal(id, site, 0, edges);
 			}
 		}
-		let best = Number.POSITIVE_INFINITY;
-		for (let span = 0; span < 8; span++) {
-			const start = performance.now();
-			const number = observations(domain, edges);
-			best = Math.min(best, ((performance.now() - start) * 1e6) / number);
-		}
+		const time = time_of_one(() => observations(domain, edges));
 		console.log(
-			`${patterns} patterns, ${level}: ${best.toFixed(0)} ns an observation; ` +
+			`${patterns} patterns, ${level}: ${time.toFixed(0)} ns an observation; ` +
 				`${finalize} + ${compile} ms to make ready, ` +
 				`${statistics.sub_observables} patterns beside them`,
 		);

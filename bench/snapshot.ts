@@ -3,6 +3,7 @@ import * as Edges from "../core/site_graphs/edges.ts";
 import * as Snapshot from "../core/site_graphs/snapshot.ts";
 import * as Species from "../core/site_graphs/species.ts";
 import { below, signatures } from "../test/site_graphs.ts";
+import { timed } from "./measure.ts";
 
 const sigs = signatures("A(x, y, z{u p})");
 const draw = below(1);
@@ -21,11 +22,11 @@ function mixture(size: number, is_bound: (id: number) => boolean): Edges.t {
 }
 
 function measure(what: string, edges: Edges.t): void {
-	const start = performance.now();
-	const snapshot = Species.build_snapshot(false, edges);
-	const time = performance.now() - start;
+	const [snapshot, milliseconds] = timed(() =>
+		Species.build_snapshot(false, edges),
+	);
 	const species = Snapshot.fold((n) => n + 1, 0, snapshot);
-	console.log(`${what}: ${species} species in ${time.toFixed(0)} ms`);
+	console.log(`${what}: ${species} species in ${milliseconds} ms`);
 }
 
 measure(

@@ -21,6 +21,7 @@ import {
 	compiled,
 	go_on,
 	lines,
+	printed,
 	run,
 	steps,
 } from "./run.ts";
@@ -260,9 +261,7 @@ test("an alarm goes off at its time, whatever happens then", async () => {
 		%init: 3 A()\nA(s{u/p}) @ 1
 		%mod: ${condition} do $PRINT ("at " . [T] . " of " . 'time');`;
 	const once = await run(model("alarm 10 'time' = 10"), { until: 35 });
-	expect(all(once, "Print").map((line) => line.file_line_text)).toEqual([
-		"at 10. of 10.",
-	]);
+	expect(printed(once)).toEqual(["at 10. of 10."]);
 	await expect(run(model("'time' = 10"), { until: 35 })).rejects.toMatchObject({
 		name: "Malformed_Decl",
 		range: { from: { line: 6 } },
@@ -280,9 +279,7 @@ test("an alarm goes off at its time, whatever happens then", async () => {
 			`${agents}%mod: alarm ${period} [T] > ${start} do $PRINT ("" . [T]); repeat [true]`,
 			{ start, until },
 		);
-		expect(all(again, "Print").map((line) => line.file_line_text)).toEqual(
-			times,
-		);
+		expect(printed(again)).toEqual(times);
 	}
 });
 
@@ -294,11 +291,7 @@ test("interventions see what those before them have done", async () => {
 		%mod: alarm 5 do $UPDATE 'n' 1; $PRINT ("" . 'n');
 		%mod: |A(s{p})| > 4 do $STOP; $PRINT "never";
 		%mod: |A(s{p})| > 4 do $PRINT "never";`);
-	expect(all(chain, "Print").map((line) => line.file_line_text)).toEqual([
-		"1",
-		"2",
-		"3",
-	]);
+	expect(printed(chain)).toEqual(["1", "2", "3"]);
 	expect(chain.graph.counter.events).toBe(5);
 	expect(chain.state.end).toBe("Intervention");
 });

@@ -161,9 +161,13 @@ function random_changes(
 	};
 
 	const change = (): void => {
+		if (agents.length < 4) {
+			add();
+			return;
+		}
 		const kind = draw(20);
 		const agent = agents[draw(agents.length)];
-		if (agents.length < 4 || (kind === 0 && agents.length < 12)) add();
+		if (kind === 0 && agents.length < 12) add();
 		else if (kind < 10) bind(...bonds[draw(bonds.length)]);
 		else if (kind === 10) remove(agent);
 		else

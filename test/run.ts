@@ -94,6 +94,10 @@ export const all = <kind extends Data.t["kind"]>(
 			output.kind === kind,
 	);
 
+/** What interventions have printed. */
+export const printed = (run: run): string[] =>
+	all(run, "Print").map(({ file_line_text }) => file_line_text);
+
 /** The trace up to now. */
 export function steps(run: run): readonly Trace.step[] {
 	const outputs = (output: Data.t) => run.reported.push(output);

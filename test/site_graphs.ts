@@ -1,6 +1,7 @@
 /** Small makers for tests about agents and their bonds. */
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
+import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Signature from "../core/site_graphs/signature.ts";
 
@@ -39,11 +40,8 @@ function site(text: string): [string, Signature.site_sig] {
 
 /** Draws numbers below a bound, the same ones in every run. */
 export function below(seed: number): (bound: number) => number {
-	let state = seed;
-	return (bound) => {
-		state = (Math.imul(state, 1664525) + 1013904223) | 0;
-		return Math.floor(((state >>> 0) / 2 ** 32) * bound);
-	};
+	const state = Random_state.make(seed);
+	return (bound) => Random_state.int(state, bound);
 }
 
 /** Adds the agents of a text like `A(x{1}[1]), A(y[1])`; states are numbers, other sites are free. */
