@@ -78,7 +78,7 @@ function read_mixture(
 	}
 	Bonds.refuse_single_ends(context.left);
 	Bonds.refuse_single_ends(context.right);
-	return Counters_compiler.compile_counter_in_rule(
+	return Counters_compiler.with_chains(
 		context.scope,
 		found.map(({ agent, counters }) => ({
 			agent: with_syntactic_copy(agent),
@@ -108,7 +108,7 @@ export function created_mixture_of_ast(
 		return annotate_created_agent(scope, bonds, agent);
 	});
 	Bonds.refuse_single_ends(bonds);
-	return Counters_compiler.compile_counter_in_rule(scope, [], created).created;
+	return Counters_compiler.with_chains(scope, [], created).created;
 }
 
 // Sites
