@@ -108,7 +108,7 @@ async function simulate(
 
 	await Run.run(terminal, files, compilation, {
 		seed: args.seed ?? conf.seed ?? Random_state.make_self_init(),
-		plot_file,
+		plot: { file: plot_file, legend: sim_package.legend },
 		trace_file: args.trace_file ?? conf.trace_file,
 		activities_file: conf.activities_file,
 		inputs_file: args.log_file,

@@ -1,7 +1,6 @@
 /** A run in a terminal: from the initial state to the last file and the summary. */
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
-import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import type * as Configuration from "../simulation/configuration.ts";
@@ -16,6 +15,7 @@ import type * as Cli_init from "./cli_init.ts";
 import * as Dialogue from "./dialogue.ts";
 import * as Duvov_files from "./duvov_files.ts";
 import * as Outputs from "./outputs.ts";
+import * as Progress from "./progress.ts";
 
 /** Where somebody types the command. */
 export type terminal = Host.with_files & {
@@ -33,9 +33,8 @@ export type terminal = Host.with_files & {
 /** So many milliseconds pass between two looks at the terminal. */
 const slice = 50;
 
-export type settings = Omit<Outputs.settings, "plot"> & {
+type settings = Outputs.settings & {
 	readonly seed: number;
-	readonly plot_file: string;
 	/** Whether the user is asked what to do, at the start and at every Ctrl-C. */
 	readonly interactive: boolean;
 	readonly sharing: Pattern.sharing_level;
@@ -47,12 +46,11 @@ export async function run(
 	compilation: Cli_init.compilation_result,
 	settings: settings,
 ): Promise<void> {
-	const { model, written, conf, counter, initial_state, sim_package } =
-		compilation;
-	const { seed, plot_file, trace_file, activities_file } = settings;
+	const { model, written, conf, counter, initial_state } = compilation;
+	const { seed, trace_file, activities_file } = settings;
 	const outputs = Outputs.initialize(
 		files,
-		{ ...settings, plot: { file: plot_file, legend: sim_package.legend } },
+		settings,
 		{
 			...conf,
 			seed,
@@ -110,10 +108,10 @@ export async function run(
 	const plot =
 		outputs.plot.kind === "Waiting"
 			? ""
-			: `The plot is in ${Duvov_files.path(files, plot_file)}.`;
+			: `The plot is in ${Duvov_files.path(files, settings.plot.file)}.`;
 	for (const line of [
-		reason(counter, started.state.end),
-		events(counter, seconds),
+		Progress.reason(counter, started.state.end),
+		Progress.events(counter, seconds),
 		Pp.words(`The seed was ${seed}.`, plot),
 	])
 		terminal.print(line + Pp.line_break);
@@ -156,7 +154,7 @@ async function go_on(
 		seconds += (performance.now() - start) / 1000;
 		if (outcome === "Over") return seconds;
 		terminal.show_progress?.((columns) =>
-			progress(columns, conf, counter, seconds),
+			Progress.line(columns, conf, counter, seconds),
 		);
 		is_paused = (await terminal.pause()) || outcome === "Reached";
 	}
@@ -181,74 +179,4 @@ function run_slice(
 		}
 	} while (performance.now() < end);
 	return "Slice";
-}
-
-/** How far the run is; the bar takes the room that the numbers leave. */
-function progress(
-	columns: number,
-	conf: Configuration.t,
-	counter: Counter.t,
-	seconds: number,
-): string {
-	const events = Pp.counted(counter.events, "event");
-	const done =
-		Counter.time_percentage(counter) ?? Counter.event_percentage(counter);
-	if (done === undefined) {
-		const text = `time ${Nbr.short_text(counter.time, 6)}, ${events}`;
-		const hint = "; Ctrl-C ends the run";
-		return text.length + hint.length > columns ? text : text + hint;
-	}
-	const left =
-		done > 0 ? `, ${duration((seconds * (1 - done)) / done)} left` : "";
-	const text = ` ${Math.floor(100 * done)}%, ${events}${left}`;
-	const size = Math.min(conf.progress_size, columns - text.length - 2);
-	if (size < 5) return text.trimStart();
-	const bar = conf.progress_mark.repeat(Math.round(done * size));
-	return `[${bar.padEnd(size)}]${text}`;
-}
-
-function duration(seconds: number): string {
-	if (seconds < 100) return `${Math.ceil(seconds)} s`;
-	const minutes = seconds / 60;
-	return minutes < 100
-		? `${Math.round(minutes)} min`
-		: `${Math.round(minutes / 60)} h`;
-}
-
-function reason(
-	counter: Counter.t,
-	end: State_interpreter.end | undefined,
-): string {
-	const time = Nbr.short_text(counter.time, 6);
-	switch (end) {
-		case "Time_limit":
-			return `The run reached its limit, time ${time}.`;
-		case "Event_limit":
-			return `The run reached its limit of ${Pp.counted(counter.events, "event")} at time ${time}.`;
-		case "Intervention":
-			return `An intervention stopped the run at time ${time}.`;
-		case "Deadlock":
-			return `The run ended at time ${time}: no rule can be applied any more.`;
-		case undefined:
-			return `The run was interrupted at time ${time}.`;
-	}
-}
-
-function events(counter: Counter.t, seconds: number): string {
-	const { stat, events, init_event } = counter;
-	const productive = events - init_event;
-	const speed = productive / Math.max(seconds, 1e-3);
-	const text = `It had ${Pp.counted(productive, "event")}, ${Number(speed.toPrecision(2))} a second`;
-	const nulls = Counter.null_events(counter);
-	if (nulls === 0) return `${text}.`;
-	const causes = [
-		[stat.clashing_instance, "one agent was drawn twice"],
-		[stat.no_more_binary, "the agents hung together already"],
-		[stat.no_more_unary, "the agents did not hang together"],
-		[stat.consecutive_blocked, "the event was blocked"],
-	] as const;
-	const parts = causes.flatMap(([count, cause]) =>
-		count > 0 ? [`${Pp.counted(count, "time")} ${cause}`] : [],
-	);
-	return `${text}, and ${Pp.counted(nulls, "null event")}: ${parts.join(Pp.comma)}.`;
 }
