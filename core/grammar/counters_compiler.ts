@@ -13,7 +13,7 @@ import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
-import * as Inverted_counters from "./inverted_counters.ts";
+import * as Counter_twins from "./counter_twins.ts";
 import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
@@ -124,7 +124,7 @@ export function annotate_counters(
 				chains.push(tested_chain(scope, agent_type, site, test, delta, range));
 		};
 		const is_at_most = test?.kind === "CLTE";
-		const twin = Inverted_counters.twin(scope, agent_type, site);
+		const twin = Counter_twins.of_counter(scope, agent_type, site);
 		if (is_at_most && twin === undefined)
 			throw new ExceptionDefn.Malformed_Decl(
 				`The running model can't tell whether counter "${counter_name[0]}" is at most ${test.value}: it has no such test itself`,
@@ -204,8 +204,7 @@ export function annotate_created_counters(
 	const chains: chain[] = [];
 	const { decls } = Signature.get(scope.signatures, agent_type);
 	decls.forEach(([name, { counter_info }], site) => {
-		if (counter_info === undefined || Signature.is_inverted_counter(name))
-			return;
+		if (counter_info === undefined || Signature.is_twin(name)) return;
 		const declared = declaration(scope, agent_type, site);
 		const [value, range] = values.get(site) ?? declared.default;
 		if (value < declared.min || value > declared.max)
@@ -222,7 +221,7 @@ export function annotate_created_counters(
 				range,
 			});
 		add(site, declared, value);
-		const twin = Inverted_counters.twin(scope, agent_type, site);
+		const twin = Counter_twins.of_counter(scope, agent_type, site);
 		if (twin !== undefined)
 			add(
 				twin.site,

@@ -14,8 +14,8 @@ import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
+import * as Counter_twins from "./counter_twins.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
-import * as Inverted_counters from "./inverted_counters.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
@@ -95,7 +95,7 @@ export function compil_of_ast(
 		);
 	debug?.(rules.map(Rule_compiler.print).join(Pp.line_break));
 
-	const needed = Inverted_counters.collect(
+	const needed = Counter_twins.collect(
 		all_mixtures(reading, compil, variables, rules),
 	);
 	const tokens = NamedDecls.create(
@@ -104,7 +104,7 @@ export function compil_of_ast(
 	const scope = {
 		...reading,
 		...Signature_of_ast.declare(
-			Inverted_counters.declare(needed, compil.signatures),
+			Counter_twins.declare(needed, compil.signatures),
 		),
 		tokens: tokens.finder,
 		variables: NamedDecls.create(variables).finder,
