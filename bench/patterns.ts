@@ -31,7 +31,7 @@ function random_pattern(): string {
 }
 
 /** States are set and bonds made and broken; each change is looked at twice. */
-function observations(domain: Matching.t, edges: Edges.t): number {
+function observations(matcher: Matching.t, edges: Edges.t): number {
 	const found = Matching.nothing_found();
 	const { observables_from_internal, observables_from_link } = Matching;
 	for (let i = 0; i < 100_000; i++) {
@@ -39,20 +39,20 @@ function observations(domain: Matching.t, edges: Edges.t): number {
 		const site = below(5);
 		found.length = 0;
 		if (below(2) === 0) {
-			observables_from_internal(domain, edges, agent, site, found);
+			observables_from_internal(matcher, edges, agent, site, found);
 			const state = 1 - Edges.state(edges, agent, site);
 			Edges.add_internal(agent, site, state, edges);
-			observables_from_internal(domain, edges, agent, site, found);
+			observables_from_internal(matcher, edges, agent, site, found);
 			continue;
 		}
-		observables_from_link(domain, edges, agent, site, found);
+		observables_from_link(matcher, edges, agent, site, found);
 		const partner = agents + 5 * agent + site;
 		if (Edges.partner(edges, agent, site) === partner) {
 			Edges.remove_link(agent, site, partner, 0, edges);
 			Edges.add_free(agent, site, edges);
 			Edges.add_free(partner, 0, edges);
 		} else Edges.add_link(agent, site, partner, 0, edges);
-		observables_from_link(domain, edges, agent, site, found);
+		observables_from_link(matcher, edges, agent, site, found);
 	}
 	return 200_000;
 }
@@ -69,7 +69,7 @@ for (const patterns of [20, 200, 2000])
 		const [{ env, statistics }, finalize] = timed(() =>
 			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)),
 		);
-		const [domain, compile] = timed(() => Matching.compile(env));
+		const [matcher, compile] = timed(() => Matching.compile(env));
 
 		const edges = Edges.empty(false);
 		for (let id = 0; id < 6 * agents; id++) {
@@ -80,7 +80,7 @@ for (const patterns of [20, 200, 2000])
 				if (type === 0) Edges.add_internal(id, site, 0, edges);
 			}
 		}
-		const time = time_of_one(() => observations(domain, edges));
+		const time = time_of_one(() => observations(matcher, edges));
 		console.log(
 			`${patterns} patterns, ${level}: ${time.toFixed(0)} ns an observation; ` +
 				`${finalize} + ${compile} ms to make ready, ` +

@@ -73,15 +73,15 @@ const models = {
 
 /** Compares everything that is kept up event by event with what can be seen anew. */
 function check({ graph }: run): void {
-	const { edges, domain, roots, model, activities } = graph;
-	domain.env.dag.forEach((point, pattern) => {
+	const { edges, matcher, roots, model, activities } = graph;
+	matcher.env.dag.forEach((point, pattern) => {
 		if (point.roots === undefined) return;
 		const { type } = point.roots;
 		const seen: number[] = [];
 		for (let id = 0; id < edges.next_id; id++)
 			if (
 				Edges.sort(edges, id) === type &&
-				Matching.is_root_of(domain, edges, { id, type }, pattern)
+				Matching.is_root_of(matcher, edges, { id, type }, pattern)
 			)
 				seen.push(id);
 		const kept = [...Roots.list(roots, pattern)];
@@ -179,7 +179,7 @@ test("an event does to the mixture what its rule says, one thing after the other
 						? graph.images[
 								places[agent.component] +
 									Matching.node_place(
-										graph.domain,
+										graph.matcher,
 										patterns[agent.component],
 										agent.agent.id,
 									)

@@ -62,8 +62,8 @@ function brute_force(edges: Edges.t, sketch: sketch, node: number): number[] {
 type shown = { states?: number[]; links?: number[]; agent?: boolean };
 
 /** The roots of all patterns, kept up by what comes and goes. */
-function watch(domain: Matching.t) {
-	const roots = domain.env.dag.map(() => new Set<number>());
+function watch(matcher: Matching.t) {
+	const roots = matcher.env.dag.map(() => new Set<number>());
 	const found = Matching.nothing_found();
 	const update = (
 		edges: Edges.t,
@@ -73,18 +73,18 @@ function watch(domain: Matching.t) {
 	): void => {
 		found.length = 0;
 		for (const site of shown.states ?? [])
-			Matching.observables_from_internal(domain, edges, agent, site, found);
+			Matching.observables_from_internal(matcher, edges, agent, site, found);
 		for (const site of shown.links ?? [])
-			Matching.observables_from_link(domain, edges, agent, site, found);
+			Matching.observables_from_link(matcher, edges, agent, site, found);
 		if (shown.agent)
-			Matching.observables_from_agent(domain, edges, agent, found);
+			Matching.observables_from_agent(matcher, edges, agent, found);
 		for (let i = 0; i < found.length; i += 2) {
 			const [pattern, root] = found.items.subarray(i, i + 2);
 			if (comes) roots[pattern].add(root);
 			else roots[pattern].delete(root);
 		}
 	};
-	return { domain, roots, update };
+	return { matcher, roots, update };
 }
 
 type watch = ReturnType<typeof watch>;

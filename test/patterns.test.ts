@@ -401,7 +401,7 @@ test("instances are rebuilt from their roots", () => {
 	const { sigs, make, finalize } = patterns_over("A(x{u p}, y{u p})", "B(a)");
 	const both = make("A(x{u}, y{p})");
 	const pair = make("A(x[1]), A(y[1])");
-	const domain = Matching.compile(finalize());
+	const matcher = Matching.compile(finalize());
 	const edges = Edges.empty(false);
 	const states = [
 		[0, 1],
@@ -418,7 +418,7 @@ test("instances are rebuilt from their roots", () => {
 	});
 	const roots = (pattern: number) =>
 		agents.filter((id) =>
-			Matching.is_root_of(domain, edges, { id, type: 0 }, pattern),
+			Matching.is_root_of(matcher, edges, { id, type: 0 }, pattern),
 		);
 	expect(roots(both.id)).toEqual([agents[0]]);
 
@@ -426,16 +426,16 @@ test("instances are rebuilt from their roots", () => {
 	const [root] = roots(pair.id);
 	const images = new Int32Array([agents[0], -1, -1]);
 	const place = (node: number) =>
-		1 + Matching.node_place(domain, pair.id, pair.nodes[node]);
-	expect(Matching.reconstruct(domain, edges, pair.id, root, images, 1)).toBe(
+		1 + Matching.node_place(matcher, pair.id, pair.nodes[node]);
+	expect(Matching.reconstruct(matcher, edges, pair.id, root, images, 1)).toBe(
 		true,
 	);
 	expect([images[place(0)], images[place(1)]]).toEqual([agents[2], agents[1]]);
 	images[0] = agents[1];
-	expect(Matching.reconstruct(domain, edges, pair.id, root, images, 1)).toBe(
+	expect(Matching.reconstruct(matcher, edges, pair.id, root, images, 1)).toBe(
 		false,
 	);
 	expect(
-		Matching.reconstruct(domain, edges, pair.id, agents[0], images, 0),
+		Matching.reconstruct(matcher, edges, pair.id, agents[0], images, 0),
 	).toBe(false);
 });

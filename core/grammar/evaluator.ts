@@ -156,19 +156,19 @@ export function find_all_embeddings(
 	{ domain: env }: Model.t,
 	transformations: readonly Transformation.t<Agent.t>[],
 ): readonly embedding[] {
-	const graph = Edges.empty(false);
+	const edges = Edges.empty(false);
 	const made: Agent.t[] = [];
 	for (const one of transformations) {
 		if (one.kind === "Agent") made.push(one.agent);
-		Transformations.apply_concrete_positive_transf(env.signatures, one, graph);
+		Transformations.apply_concrete_positive_transf(env.signatures, one, edges);
 	}
-	const domain = Matching.compile(env);
+	const matcher = Matching.compile(env);
 	return env.dag.flatMap((_, pattern) =>
 		made
-			.filter((agent) => Matching.is_root_of(domain, graph, agent, pattern))
+			.filter((agent) => Matching.is_root_of(matcher, edges, agent, pattern))
 			.map(({ id }) => ({
 				pattern,
-				agents: Matching.reconstruct_renaming(domain, graph, pattern, id),
+				agents: Matching.reconstruct_renaming(matcher, edges, pattern, id),
 			})),
 	);
 }

@@ -49,7 +49,7 @@ export type activities = {
 
 export type t = {
 	model: Model.t;
-	domain: Matching.t;
+	matcher: Matching.t;
 	readonly counter: Counter.t;
 	readonly random_state: Random_state.t;
 	readonly edges: Edges.t;
@@ -98,9 +98,9 @@ export function empty(
 	model: Model.t,
 	counter: Counter.t,
 ): t {
-	const domain = Matching.compile(model.domain);
+	const matcher = Matching.compile(model.domain);
 	const rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(domain, rule)),
+		model.rules.map((rule) => Rule_program.compile(matcher, rule)),
 	);
 	const unary_patterns = [...Model.unary_patterns(model)];
 	const roots = Roots.empty(model.domain, unary_patterns);
@@ -114,7 +114,7 @@ export function empty(
 	);
 	return {
 		model,
-		domain,
+		matcher,
 		counter,
 		random_state,
 		edges: Edges.empty(unary_patterns.length > 0),
@@ -185,7 +185,7 @@ export function program(
 ): Rule_program.t {
 	const known = graph.programs.get(rule);
 	if (known !== undefined) return known;
-	const program = Rule_program.compile(graph.domain, rule);
+	const program = Rule_program.compile(graph.matcher, rule);
 	graph.programs.set(rule, program);
 	if (program.size > graph.images.length)
 		graph.images = new Int32Array(program.size);
@@ -277,33 +277,33 @@ export function incorporate_extra_pattern(
 	pattern: Pattern.id,
 ): void {
 	check_is_sound(graph);
-	if (env !== graph.domain.env) change_domain(env, graph);
-	const { edges, roots, domain } = graph;
+	if (env !== graph.matcher.env) change_domain(env, graph);
+	const { edges, roots, matcher } = graph;
 	const type = env.dag[pattern].roots?.type;
 	if (type === undefined || Roots.number(roots, pattern) > 0) return;
 	for (let id = 0; id < edges.next_id; id++)
 		if (
 			Edges.sort(edges, id) === type &&
-			Matching.is_root_of(domain, edges, { id, type }, pattern)
+			Matching.is_root_of(matcher, edges, { id, type }, pattern)
 		)
 			Roots.add(roots, edges, pattern, id);
 }
 
 function change_domain(env: Pattern_env.t, graph: t): void {
 	const { roots, outdated, model, programs } = graph;
-	const known = graph.domain.env.dag;
+	const known = graph.matcher.env.dag;
 	Roots.add_patterns(env, roots);
 	// A number may have stood for another pattern, typed before and then refused.
 	env.dag.forEach(({ content }, id) => {
 		if (known[id]?.content !== content) Root_sets.clear(id, roots.sets);
 	});
-	graph.domain = Matching.compile(env);
+	graph.matcher = Matching.compile(env);
 	graph.model = { ...model, domain: env };
 	outdated.of_pattern = Outdated.of_patterns(env);
 	programs.clear();
 	graph.trace?.forms.clear();
 	graph.rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(graph.domain, rule)),
+		model.rules.map((rule) => Rule_program.compile(graph.matcher, rule)),
 	);
 	graph.shortcuts = shortcuts(graph.rules);
 }

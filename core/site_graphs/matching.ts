@@ -307,7 +307,7 @@ export function observables_from_agent(
 
 /** Whatever the link of the site shows now: free, or bound. */
 export function observables_from_link(
-	domain: t,
+	matcher: t,
 	edges: Edges.t,
 	agent: number,
 	site: number,
@@ -318,20 +318,20 @@ export function observables_from_link(
 	if (partner === Edges.missing) return;
 	const program =
 		partner === Edges.free
-			? program_when_free(domain, type, site)
+			? program_when_free(matcher, type, site)
 			: program_when_bound(
-					domain,
+					matcher,
 					type,
 					site,
 					Edges.sort(edges, partner),
 					Edges.partner_site(edges, agent, site),
 					partner === agent,
 				);
-	Questions.answer(domain.programs, edges, program, agent, partner, found);
+	Questions.answer(matcher.programs, edges, program, agent, partner, found);
 }
 
 export function observables_from_internal(
-	domain: t,
+	matcher: t,
 	edges: Edges.t,
 	agent: number,
 	site: number,
@@ -340,8 +340,8 @@ export function observables_from_internal(
 	const state = Edges.state(edges, agent, site);
 	if (state === Edges.no_state) return;
 	const type = Edges.sort(edges, agent);
-	const program = program_when_in_state(domain, type, site, state);
-	Questions.answer(domain.programs, edges, program, agent, agent, found);
+	const program = program_when_in_state(matcher, type, site, state);
+	Questions.answer(matcher.programs, edges, program, agent, agent, found);
 }
 
 // From a root to all agents of an instance
@@ -387,15 +387,15 @@ export function reconstruct(
 
 /** The agents of the mixture under the nodes of the pattern. */
 export function reconstruct_renaming(
-	domain: t,
+	matcher: t,
 	edges: Edges.t,
 	pattern: Pattern.id,
 	root: number,
 ): Renaming.t | undefined {
-	const images = new Int32Array(size(domain, pattern));
-	if (!reconstruct(domain, edges, pattern, root, images, 0)) return undefined;
+	const images = new Int32Array(size(matcher, pattern));
+	if (!reconstruct(matcher, edges, pattern, root, images, 0)) return undefined;
 	const renaming = Renaming.empty();
-	for (const [node, place] of domain.places[pattern])
+	for (const [node, place] of matcher.places[pattern])
 		Renaming.unsafe_imperative_add(node, images[place], renaming);
 	return renaming;
 }
