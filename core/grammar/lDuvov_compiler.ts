@@ -7,7 +7,6 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
-import * as Pp from "../dataStructures/pp.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
@@ -76,13 +75,11 @@ export type overwrites = readonly (readonly [name: string, value: Nbr.t])[];
 
 // Whole models
 
-/** `debug` gets the rules as they are once each counter has its value. */
 export function compil_of_ast(
 	warn: Scope.warning,
 	syntax_version: Ast.syntax_version,
 	overwrites: overwrites,
 	compil: Ast.parsing_compil,
-	debug?: (text: string) => void,
 ): compiled {
 	const reading = { warn: Scope.once(warn), syntax_version };
 	const variables = overwrite(overwrites, compil.variables);
@@ -93,7 +90,6 @@ export function compil_of_ast(
 		.map((rule, i) =>
 			Rule_compiler.with_rates_as_variables(variables, rule, i + 1),
 		);
-	debug?.(rules.map(Rule_compiler.print).join(Pp.line_break));
 
 	const needed = Counter_twins.collect(
 		all_mixtures(reading, compil, variables, rules),

@@ -1,13 +1,10 @@
 /** Rules of the model text, one for each direction and each value of a counter. */
 import * as Loc from "../dataStructures/loc.ts";
-import * as Marks from "../dataStructures/marks.ts";
-import * as Pp from "../dataStructures/pp.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import * as Arrow_notation from "./arrow_notation.ts";
 import type * as Ast from "./ast.ts";
 import * as Ast_mixture from "./ast_mixture.ts";
-import * as Ast_print from "./ast_print.ts";
 import * as Counter_variables from "./counter_variables.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
 import * as Rule_agents from "./rule_agents.ts";
@@ -95,21 +92,6 @@ export function one_way_rules(
 	}
 	return rules;
 }
-
-export const print = (rule: one_way_rule): string =>
-	Pp.option(([label]) => `${Marks.within(Marks.label, label)} `, rule.label) +
-	Ast_print.print_ast_rule({
-		rewrite: {
-			kind: "Edit",
-			mix: rule.mixture,
-			delta_token: rule.delta_tokens,
-		},
-		bidirectional: false,
-		k_def: rule.rate,
-		k_un: rule.unary_rate,
-		k_op: undefined,
-		k_op_un: undefined,
-	});
 
 type variables = Ast.parsing_compil["variables"][number][];
 

@@ -13,7 +13,6 @@ import * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Counter from "./counter.ts";
-import type * as Data from "./data.ts";
 import * as Resource_strings from "./resource_strings.ts";
 
 /** A map while it is being recorded. */
@@ -31,6 +30,13 @@ export type t = recording & {
 };
 
 // Recording
+
+/** How one event changed the activity of one rule of the model text. */
+export type change = {
+	readonly syntactic_rule: number;
+	readonly before: number;
+	readonly after: number;
+};
 
 export function begin(
 	model: Model.t,
@@ -51,7 +57,7 @@ export function add_event(
 	{ din_kind, din_hits, din_fluxs }: recording,
 	rule: number,
 	activity: number,
-	changes: readonly Data.delta_activity[],
+	changes: readonly change[],
 ): void {
 	din_hits[rule]++;
 	const whole = din_kind === "PROBABILITY" ? activity : 1;

@@ -28,7 +28,7 @@ export function update(
 	rule: number,
 ): void {
 	const activity = Activities.activity(graph);
-	const changes: Data.delta_activity[] = [];
+	const changes: Fluxmap.change[] = [];
 	Activities.update_outdated_activities(
 		graph,
 		(syntactic_rule, before, after) => {
