@@ -83,6 +83,9 @@ process.on("SIGINT", () => {
 });
 
 const { stderr, stdout } = process;
+/** Who reads along may leave early (`| head`): the files are written all the same. */
+for (const stream of [stderr, stdout]) stream.on("error", () => {});
+
 let has_progress = false;
 function clear_progress(): void {
 	if (has_progress) stderr.write("\r\x1b[K");

@@ -20,7 +20,10 @@ beforeAll(() => {
 });
 
 /** A user in a directory of their own, who may grow impatient once a file is there. */
-async function simulate(words: string, interrupted_at?: string) {
+async function simulate(
+	words: string,
+	{ interrupted_at = undefined as string | undefined, is_read = true } = {},
+) {
 	const here = mkdtempSync(join(tmpdir(), "duvov-"));
 	onTestFinished(() => rmSync(here, { recursive: true }));
 	const file = (name: string) => join(here, name);
@@ -30,6 +33,7 @@ async function simulate(words: string, interrupted_at?: string) {
 		[`${built}/simulate.js`, ...words.split(" ")],
 		{ env: { ...process.env, INIT_CWD: here } },
 	);
+	if (!is_read) program.stdout.destroy();
 	let text = "";
 	program.stdout.on("data", (more) => {
 		text += more;
@@ -57,8 +61,18 @@ test("files are where the user is", async () => {
 	expect(read("a/b/inputs.duvov")).toContain('%def: "seed"');
 });
 
+test("a run whose words nobody reads leaves its files", async () => {
+	const { status, read } = await simulate("binding.duvov -l 3 -p 1", {
+		is_read: false,
+	});
+	expect(status).toBe(0);
+	expect(read("data.csv").split("\n")).toHaveLength(6);
+});
+
 test("Ctrl-C ends a run in order", async () => {
-	const { status, text, read } = await simulate("binding.duvov", "data.csv");
+	const { status, text, read } = await simulate("binding.duvov", {
+		interrupted_at: "data.csv",
+	});
 	expect(status).toBe(0);
 	expect(text).toContain("The run was interrupted at time");
 	expect(text).not.toContain("\r");
