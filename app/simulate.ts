@@ -1,6 +1,7 @@
 /** `npm run simulate -- MODEL...`: the simulator in a terminal. */
 import * as fs from "node:fs";
 import { resolve } from "node:path";
+import * as readline from "node:readline";
 import * as Rorid from "../core/cli/rorid.ts";
 import type * as Run from "../core/cli/run.ts";
 import * as Failure from "../core/dataStructures/failure.ts";
@@ -60,19 +61,22 @@ function* read_chunks(name: string): Generator<string> {
 	}
 }
 
-/** What the user types, read without waiting for anything else. */
-function read_line(): string | undefined {
-	const byte = new Uint8Array(1);
-	const bytes: number[] = [];
-	try {
-		while (fs.readSync(0, byte, 0, 1, null) === 1) {
-			if (byte[0] === 10) return Buffer.from(bytes).toString().trimEnd();
-			bytes.push(byte[0]);
-		}
-	} catch {
-		return undefined;
-	}
-	return bytes.length > 0 ? Buffer.from(bytes).toString() : undefined;
+let typed: readline.Interface | undefined;
+let typed_lines: AsyncIterator<string> | undefined;
+
+/** Ctrl-C ends the waiting. */
+async function read_line(): Promise<string | undefined> {
+	typed ??= readline.createInterface({ input: process.stdin });
+	typed_lines ??= typed[Symbol.asyncIterator]();
+	const line = typed_lines.next().then(({ value }) => value);
+	let interrupt = () => {};
+	const interruption = new Promise<undefined>((resolve) => {
+		interrupt = () => resolve(undefined);
+	});
+	process.once("SIGINT", interrupt);
+	const answer = await Promise.race([line, interruption]);
+	process.off("SIGINT", interrupt);
+	return answer;
 }
 
 /** A second Ctrl-C ends a program that hasn't noticed the first one. */
@@ -149,4 +153,7 @@ try {
 } catch (error) {
 	if (!(error instanceof Failure.Exit)) throw error;
 	process.exitCode = error.status;
+} finally {
+	// Nothing more is waited for.
+	typed?.close();
 }

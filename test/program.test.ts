@@ -81,6 +81,14 @@ test("Ctrl-C ends a run in order", async () => {
 	expect(rows.length).toBeGreaterThan(2);
 });
 
+test("Ctrl-C ends a run that waits for commands", async () => {
+	const { status, text } = await simulate("binding.duvov -mode interactive", {
+		interrupted_at: "inputs.duvov",
+	});
+	expect(status).toBe(0);
+	expect(text).toContain("The run was interrupted at time 0.");
+});
+
 test("a file that isn't there is named", async () => {
 	const { status, text } = await simulate("unbinding.duvov");
 	expect(status).toBe(2);

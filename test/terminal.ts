@@ -53,7 +53,7 @@ export function terminal(
 				},
 			};
 		},
-		read_line: () => to_answer.shift(),
+		read_line: async () => to_answer.shift(),
 		pause: async () => ++pauses > patience,
 		show_progress: (line) => {
 			screen.progress = [20, 40, 80].map(line);

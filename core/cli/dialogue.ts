@@ -25,13 +25,13 @@ holds ([T] > 20), an empty line to run on, or "quit".
 `;
 
 /** Does the effects that the user types, until the run is to go on or to end. */
-export function ask(
+export async function ask(
 	host: Host.with_files,
 	outputs: Outputs.t,
 	settings: Evaluator.settings,
 	graph: Graph_state.t,
 	state: State_interpreter.t,
-): answer {
+): Promise<answer> {
 	const { counter } = graph;
 	const time = Nbr.short_text(counter.time, 6);
 	host.print_error(
@@ -39,7 +39,7 @@ export function ask(
 	);
 	for (;;) {
 		host.print_error("> ");
-		const line = host.read_line()?.trim() ?? "quit";
+		const line = (await host.read_line())?.trim() ?? "quit";
 		if (line === "") return { kind: "Go_on", until: undefined };
 		if (line === "quit") return { kind: "End" };
 		try {

@@ -63,12 +63,12 @@ export function set_dir(files: t, name: string): void {
 const agreement: ReadonlySet<string> = new Set(["y", "Y", "yes", "YES", "Yes"]);
 
 /** Asks before a file is overwritten. Any answer but yes ends the program. */
-function check_not_exists(files: t, name: string): void {
+async function check_not_exists(files: t, name: string): Promise<void> {
 	const { host } = files;
 	const file = path(files, name);
 	if (name === "" || host.kind_of(file) === undefined) return;
 	host.print_error(`${file} is there already. Overwrite it? (y/N) `);
-	const answer = host.read_line();
+	const answer = await host.read_line();
 	if (answer === undefined)
 		throw new Failure.Failure(
 			'\nNobody is there to answer. With "-mode batch" files are overwritten',
@@ -77,13 +77,13 @@ function check_not_exists(files: t, name: string): void {
 	files.overwrite_permission = true;
 }
 
-export function check_files_exist(
+export async function check_files_exist(
 	files: t,
 	batch: boolean,
 	names: readonly string[],
-): void {
+): Promise<void> {
 	if (batch) files.overwrite_permission = true;
-	else for (const name of names) check_not_exists(files, name);
+	else for (const name of names) await check_not_exists(files, name);
 }
 
 // Files

@@ -11,13 +11,14 @@ export function line(
 	conf: Configuration.t,
 	counter: Counter.t,
 	seconds: number,
+	can_pause: boolean,
 ): string {
 	const events = Pp.counted(counter.events, "event");
 	const done =
 		Counter.time_percentage(counter) ?? Counter.event_percentage(counter);
 	if (done === undefined) {
 		const text = `time ${Nbr.short_text(counter.time, 6)}, ${events}`;
-		const hint = "; Ctrl-C ends the run";
+		const hint = `; Ctrl-C ${can_pause ? "pauses" : "ends"} the run`;
 		return text.length + hint.length > columns ? text : text + hint;
 	}
 	const left =

@@ -96,7 +96,10 @@ async function simulate(
 		Duvov_files.set_dir(files, run.output_directory);
 	const plot_file = run.plot_file ?? conf.plot_file ?? "data.csv";
 	const package_file = args.package_to_save ?? "";
-	Duvov_files.check_files_exist(files, run.batch, [package_file, plot_file]);
+	await Duvov_files.check_files_exist(files, run.batch, [
+		package_file,
+		plot_file,
+	]);
 	const save = <T>(name: string, codec: JsonUtil.codec<T>, value: T): void => {
 		const channel = Duvov_files.open_out_file(files, name);
 		JsonUtil.write(codec, channel.write, value);

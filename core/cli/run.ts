@@ -139,7 +139,7 @@ async function go_on(
 	for (;;) {
 		if (is_paused) {
 			if (!interactive) return seconds;
-			const answer = Dialogue.ask(
+			const answer = await Dialogue.ask(
 				terminal,
 				outputs,
 				{ outputs: sink, sharing, syntax_version: "V4" },
@@ -154,7 +154,7 @@ async function go_on(
 		seconds += (performance.now() - start) / 1000;
 		if (outcome === "Over") return seconds;
 		terminal.show_progress?.((columns) =>
-			Progress.line(columns, conf, counter, seconds),
+			Progress.line(columns, conf, counter, seconds, interactive),
 		);
 		is_paused = (await terminal.pause()) || outcome === "Reached";
 	}

@@ -32,6 +32,9 @@ export type with_files = t & {
 		name: string,
 		may_overwrite: boolean,
 	) => channel | undefined;
-	/** What the user types, up to the end of the line; `undefined` if nobody does. */
-	readonly read_line: () => string | undefined;
+	/**
+	 * What the user types, up to the end of the line; `undefined` if nobody does, or if
+	 * the user wants an end.
+	 */
+	readonly read_line: () => Promise<string | undefined>;
 };
