@@ -21,6 +21,8 @@ const wordy = `%agent: A(x, c{=0/+=2})
 A(c{<=1/+=1}) | 0.5 atp @ 'k'
 %init: 5 A(), B()
 %init: 7.5 atp
+%agent: C(never)
+%mod: alarm 0.7 do $TRACK C(never[_]) [true]; repeat [true]
 `;
 
 test("a run leaves a plot and tells how it went", async () => {
@@ -121,6 +123,7 @@ test("what the user does to a run is done again when it is repeated", async () =
 		"$ADD 5 A(s{p})",
 		"$NOTHING",
 		"$ADD 1 A(x[1]), B(x[1])",
+		"$TRACK B(x[_]) [true]",
 		// Then the latest draw has come to nothing.
 		"[E-] > 20",
 		'$DEL 5 A(x[1], s{p}), A(x[1]); $SNAPSHOT "now.json"',

@@ -316,6 +316,7 @@ export function note_effects(
 	counter: Counter.t,
 	effects: readonly Interventions.effect[],
 ): void {
+	if (effects.length === 0) return;
 	const texts = effects.map(
 		(one) => Dezad_uzizovo.effect(false, model, one) + Marks.end_of_effect,
 	);

@@ -42,6 +42,7 @@ export function compile(
 		origin,
 	);
 	const compiled = compile_effects(context, labelled, effects);
+	if (compiled.length === 0) return idle;
 	return {
 		alarm,
 		condition: compiled_condition,
@@ -56,6 +57,15 @@ export function compile(
 		),
 	};
 }
+
+/** Keeps the place of one that has nothing to do, and never interrupts a run. */
+const idle: Interventions.t = {
+	alarm: undefined,
+	condition: Loc.annot_with_dummy({ kind: "False" }),
+	effects: [],
+	repeat: Loc.annot_with_dummy({ kind: "False" }),
+	needs_backtrack: false,
+};
 
 /**
  * All interventions are looked at when a run starts. A single alarm is not to go
@@ -100,6 +110,7 @@ export const find_labelled =
 		return found.length > 0 ? found : counted(label);
 	};
 
+/** An effect that could only follow what never occurs is left out. */
 export const compile_effects = (
 	context: Compiled_rules.context,
 	labelled: labelled,
@@ -159,20 +170,24 @@ function compile_effect(
 					`No rule and no pattern is called "${label}"`,
 					range,
 				);
-			return found.flatMap((mixture) =>
+			const effects = found.flatMap((mixture) =>
 				tracked(context, effect.on, label, mixture),
 			);
+			return followed(context, range, effects);
 		}
-		case "CFLOW":
-			return tracked(context, effect.on, undefined, Loc.value(effect.mixture));
+		case "CFLOW": {
+			const [mixture, range] = effect.mixture;
+			const effects = tracked(context, effect.on, undefined, mixture);
+			return followed(context, range, effects);
+		}
 		case "SPECIES_OF": {
 			const file = text(effect.file);
 			if (!effect.on) return [{ kind: "Species_off", file }];
 			const [mixture, range] = effect.mixture;
-			return Pattern_compiler.connected_components_sum_of_pattern(
+			const effects = Pattern_compiler.connected_components_sum_of_pattern(
 				context,
 				mixture,
-			).map(({ patterns, tests }) => {
+			).map(({ patterns, tests }): Interventions.effect => {
 				if (patterns.length === 1)
 					return { kind: "Species_on", file, patterns, tests };
 				throw new ExceptionDefn.Malformed_Decl(
@@ -180,8 +195,19 @@ function compile_effect(
 					range,
 				);
 			});
+			return followed(context, range, effects);
 		}
 	}
+}
+
+function followed(
+	{ warn }: Compiled_rules.context,
+	range: Loc.t,
+	effects: readonly Interventions.effect[],
+): readonly Interventions.effect[] {
+	if (effects.length === 0)
+		warn(range, "This never occurs: the rules never make such a bond");
+	return effects;
 }
 
 function applied_rule(

@@ -59,6 +59,7 @@ export function do_interactive_directives(
 		),
 		translated,
 	);
+	if (compiled.length === 0) return { effects: compiled, is_stopped: false };
 	keep_instances(
 		settings,
 		graph,

@@ -253,9 +253,10 @@ function declarations(
 			(expr) => `${statement.plot} ${expr}`,
 		),
 		rules,
-		model.interventions.map(
-			(one) =>
-				`${statement.intervention} ${intervention(no_counters, model, one)}`,
+		model.interventions.flatMap((one) =>
+			one.effects.length > 0
+				? `${statement.intervention} ${intervention(no_counters, model, one)}`
+				: [],
 		),
 	];
 	return groups
