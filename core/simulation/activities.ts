@@ -78,7 +78,7 @@ function update_rule(graph: Graph_state.t, rule: number): void {
 	const within = unary[rule];
 	if (within === undefined) return;
 	update_distance(graph, within);
-	set_instances(graph, 2 * rule + 1, Unary_instances.number(within));
+	set_instances(graph, 2 * rule + 1, within.number);
 }
 
 function update_distance(

@@ -189,11 +189,10 @@ export function list_instances(graph: t, slot: number, failures: number): void {
 	const program = graph.rules[rule];
 	const instances = graph.unary[rule];
 	if (slot % 2 === 1 && instances !== undefined) {
-		if (instances.is_exact || failures < Unary_instances.number(instances))
-			return;
+		if (instances.is_exact || failures < instances.number) return;
 		instances.is_exact = true;
 		Unary_instances.update_all(instances, graph);
-		const count = Unary_instances.number(instances);
+		const count = instances.number;
 		Activities.set_instances(graph, slot, count);
 	} else if (failures >= combinations(graph, program)) {
 		const listed = Instances.list(graph, program);

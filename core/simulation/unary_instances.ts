@@ -5,7 +5,7 @@
  */
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as ValMap from "../dataStructures/valMap.ts";
+import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import * as Paths from "../site_graphs/paths.ts";
@@ -25,9 +25,10 @@ export type t = {
 	distance: number | undefined;
 	/** Whether pairs are listed because draws have found next to no instance. */
 	is_exact: boolean;
-	/** By complex: the number of pairs, and the same for drawing one that has any. */
-	counts: Int32Array;
-	pairs: ValMap.t;
+	/** By complex: the number of pairs. */
+	pairs: Random_tree.t;
+	/** In all complexes. */
+	number: number;
 	/** By complex: the roots of the first pattern, then those of the second. */
 	readonly near: Map<number, readonly [Int32Array, Int32Array]>;
 };
@@ -36,12 +37,10 @@ export const create = (program: Rule_program.t): t => ({
 	program,
 	distance: undefined,
 	is_exact: false,
-	counts: new Int32Array(0),
-	pairs: ValMap.empty,
+	pairs: Random_tree.create(0),
+	number: 0,
 	near: new Map(),
 });
-
-export const number = ({ pairs }: t): number => ValMap.accval(pairs);
 
 /** Counts the pairs of a complex again. */
 export function update(instances: t, place: place, complex: number): void {
@@ -58,14 +57,20 @@ export function update(instances: t, place: place, complex: number): void {
 		(instances.is_exact && count <= most_listed);
 	if (instances.near.size > 0) instances.near.delete(complex);
 	if (is_listed && count > 0) count = list_near(instances, place, complex);
-	if (complex >= instances.counts.length)
-		instances.counts = List_util.with_room(instances.counts, complex + 1);
-	if (count === instances.counts[complex]) return;
-	instances.counts[complex] = count;
-	instances.pairs =
-		count > 0
-			? ValMap.add(complex, count, instances.pairs)
-			: ValMap.remove(complex, instances.pairs);
+	set_count(instances, complex, count);
+}
+
+function set_count(instances: t, complex: number, count: number): void {
+	const { capacity } = instances.pairs;
+	if (complex >= capacity) {
+		if (count === 0) return;
+		instances.pairs = Random_tree.copy_in(
+			instances.pairs,
+			Random_tree.create(Math.max(complex + 1, 2 * capacity)),
+		);
+	}
+	instances.number += count - Random_tree.find(complex, instances.pairs);
+	Random_tree.add(complex, count, instances.pairs);
 }
 
 /** With more pairs than this in one complex, some do make an instance. */
@@ -162,7 +167,7 @@ export function pick(
 	images: Int32Array,
 ): boolean {
 	const { program, pairs, near } = instances;
-	const complex = ValMap.random(random_state, pairs);
+	const complex = Random_tree.random(random_state, pairs);
 	const listed = near.get(complex);
 	if (listed !== undefined) {
 		const pair = Random_state.int(random_state, listed[0].length);
