@@ -7,25 +7,19 @@ import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
 import * as Renaming from "../core/dataStructures/renaming.ts";
 import * as ValMap from "../core/dataStructures/valMap.ts";
+import { time_of_one } from "./measure.ts";
 
 const random_state = Random_state.make(1);
 
 /** Keeps results in use, or the compiler would leave the work out. */
 let kept = 0;
 
-/** The best of some short spans: the machine may have other work. */
 function measure(what: string, operation: () => number): void {
-	let best = Number.POSITIVE_INFINITY;
-	for (let span = 0; span < 10; span++) {
-		const start = performance.now();
-		let operations = 0;
-		while (performance.now() - start < 40) {
-			for (let i = 0; i < 10_000; i++) kept += operation();
-			operations += 10_000;
-		}
-		best = Math.min(best, (performance.now() - start) / operations);
-	}
-	console.log(`${what}: ${(best * 1e6).toFixed(1)} ns`);
+	const time = time_of_one(() => {
+		for (let i = 0; i < 10_000; i++) kept += operation();
+		return 10_000;
+	});
+	console.log(`${what}: ${time.toFixed(1)} ns`);
 }
 
 measure("an integer below 1000", () => Random_state.int(random_state, 1000));

@@ -4,63 +4,60 @@
  */
 import * as Edges from "../core/site_graphs/edges.ts";
 import { below as draws, signatures } from "../test/site_graphs.ts";
+import { time_of_one, timed } from "./measure.ts";
 
 const sigs = signatures("A(x, y, z)");
 const below = draws(1);
 
-/** The best of some short spans: the machine may have other work. */
 function measure(what: string, agents: number, change: () => number): void {
-	let best = 0;
-	for (let span = 0; span < 8; span++) {
-		const start = performance.now();
+	const time = time_of_one(() => {
 		let changes = 0;
-		while (performance.now() - start < 60)
-			for (let i = 0; i < 10_000; i++) changes += change();
-		best = Math.max(best, changes / (performance.now() - start) / 1000);
-	}
+		for (let i = 0; i < 10_000; i++) changes += change();
+		return changes;
+	});
 	console.log(
-		`${agents} agents, ${what}: ${best.toFixed(1)} million changes a second`,
+		`${agents} agents, ${what}: ${(1000 / time).toFixed(1)} million changes a second`,
 	);
 }
 
 for (const agents of [1_000, 100_000, 1_000_000]) {
 	for (const with_components of [false, true]) {
-		const start = performance.now();
-		const graph = Edges.empty(with_components);
-		for (let id = 0; id < agents; id++) {
-			Edges.add_agent(undefined, sigs, 0, graph);
-			for (let s = 0; s < 3; s++) Edges.add_free(id, s, graph);
-		}
-		console.log(
-			`${agents} agents made in ${(performance.now() - start).toFixed(0)} ms`,
-		);
+		const [edges, milliseconds] = timed(() => {
+			const edges = Edges.empty(with_components);
+			for (let id = 0; id < agents; id++) {
+				Edges.add_agent(undefined, sigs, 0, edges);
+				for (let s = 0; s < 3; s++) Edges.add_free(id, s, edges);
+			}
+			return edges;
+		});
+		console.log(`${agents} agents made in ${milliseconds} ms`);
 		const suffix = with_components ? " with components" : "";
 		measure(`bonds${suffix}`, agents, () => {
 			const a = below(agents);
-			const b = Edges.partner(graph, a, 0);
+			const b = Edges.partner(edges, a, 0);
 			if (b >= 0) {
-				Edges.remove_link(a, 0, b, 0, graph);
-				Edges.add_free(a, 0, graph);
-				Edges.add_free(b, 0, graph);
+				Edges.remove_link(a, 0, b, 0, edges);
+				Edges.add_free(a, 0, edges);
+				Edges.add_free(b, 0, edges);
 				return 3;
 			}
 			const other = below(agents);
-			if (Edges.partner(graph, other, 0) >= 0 || other === a) return 0;
-			Edges.add_link(a, 0, other, 0, graph);
+			if (Edges.partner(edges, other, 0) >= 0 || other === a) return 0;
+			Edges.add_link(a, 0, other, 0, edges);
 			return 1;
 		});
 		if (with_components) continue;
 		measure("states", agents, () => {
 			const a = below(agents);
-			Edges.add_internal(a, 1, 1 - Edges.state(graph, a, 1), graph);
+			Edges.add_internal(a, 1, 1 - Edges.state(edges, a, 1), edges);
 			return 1;
 		});
 		measure("agents", agents, () => {
 			const a = below(agents);
-			const b = Edges.partner(graph, a, 0);
-			if (b >= 0) Edges.remove_link(a, 0, b, 0, graph);
-			Edges.remove_agent(a, graph);
-			Edges.add_agent(undefined, sigs, 0, graph);
+			const b = Edges.partner(edges, a, 0);
+			if (b >= 0) Edges.remove_link(a, 0, b, 0, edges);
+			Edges.remove_agent(a, edges);
+			Edges.add_agent(undefined, sigs, 0, edges);
 			return 2;
 		});
 	}

@@ -9,6 +9,7 @@ import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../core/site_graphs/pattern_pre_env.ts";
 import { below as draws, signatures } from "../test/site_graphs.ts";
 import { make, no_contacts, read_sketch } from "../test/sketches.ts";
+import { time_of_one, timed } from "./measure.ts";
 
 const sigs = signatures("S(a{u p}, b{u p}, c{u p}, d{u p}, e{u p})", "P(s)");
 const agents = 1000;
@@ -29,14 +30,8 @@ function random_pattern(): string {
 	return `S(${sites.join(", ")})${partners}`;
 }
 
-const milliseconds = <T>(run: () => T): readonly [T, string] => {
-	const start = performance.now();
-	const result = run();
-	return [result, (performance.now() - start).toFixed(0)];
-};
-
 /** States are set and bonds made and broken; each change is looked at twice. */
-function observations(domain: Matching.t, graph: Edges.t): number {
+function observations(matcher: Matching.t, edges: Edges.t): number {
 	const found = Matching.nothing_found();
 	const { observables_from_internal, observables_from_link } = Matching;
 	for (let i = 0; i < 100_000; i++) {
@@ -44,20 +39,20 @@ function observations(domain: Matching.t, graph: Edges.t): number {
 		const site = below(5);
 		found.length = 0;
 		if (below(2) === 0) {
-			observables_from_internal(domain, graph, agent, site, found);
-			const state = 1 - Edges.state(graph, agent, site);
-			Edges.add_internal(agent, site, state, graph);
-			observables_from_internal(domain, graph, agent, site, found);
+			observables_from_internal(matcher, edges, agent, site, found);
+			const state = 1 - Edges.state(edges, agent, site);
+			Edges.add_internal(agent, site, state, edges);
+			observables_from_internal(matcher, edges, agent, site, found);
 			continue;
 		}
-		observables_from_link(domain, graph, agent, site, found);
+		observables_from_link(matcher, edges, agent, site, found);
 		const partner = agents + 5 * agent + site;
-		if (Edges.partner(graph, agent, site) === partner) {
-			Edges.remove_link(agent, site, partner, 0, graph);
-			Edges.add_free(agent, site, graph);
-			Edges.add_free(partner, 0, graph);
-		} else Edges.add_link(agent, site, partner, 0, graph);
-		observables_from_link(domain, graph, agent, site, found);
+		if (Edges.partner(edges, agent, site) === partner) {
+			Edges.remove_link(agent, site, partner, 0, edges);
+			Edges.add_free(agent, site, edges);
+			Edges.add_free(partner, 0, edges);
+		} else Edges.add_link(agent, site, partner, 0, edges);
+		observables_from_link(matcher, edges, agent, site, found);
 	}
 	return 200_000;
 }
@@ -71,28 +66,23 @@ for (const patterns of [20, 200, 2000])
 		const pre_env = Pattern_pre_env.empty(sigs, []);
 		for (let i = 0; i < patterns; i++)
 			make(pre_env, read_sketch(sigs, random_pattern()));
-		const [{ env, statistics }, finalize] = milliseconds(() =>
+		const [{ env, statistics }, finalize] = timed(() =>
 			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)),
 		);
-		const [domain, compile] = milliseconds(() => Matching.compile(env));
+		const [matcher, compile] = timed(() => Matching.compile(env));
 
-		const graph = Edges.empty(false);
+		const edges = Edges.empty(false);
 		for (let id = 0; id < 6 * agents; id++) {
 			const type = id < agents ? 0 : 1;
-			Edges.add_agent(undefined, sigs, type, graph);
+			Edges.add_agent(undefined, sigs, type, edges);
 			for (let site = 0; site < (type === 0 ? 5 : 1); site++) {
-				Edges.add_free(id, site, graph);
-				if (type === 0) Edges.add_internal(id, site, 0, graph);
+				Edges.add_free(id, site, edges);
+				if (type === 0) Edges.add_internal(id, site, 0, edges);
 			}
 		}
-		let best = Number.POSITIVE_INFINITY;
-		for (let span = 0; span < 8; span++) {
-			const start = performance.now();
-			const number = observations(domain, graph);
-			best = Math.min(best, ((performance.now() - start) * 1e6) / number);
-		}
+		const time = time_of_one(() => observations(matcher, edges));
 		console.log(
-			`${patterns} patterns, ${level}: ${best.toFixed(0)} ns an observation; ` +
+			`${patterns} patterns, ${level}: ${time.toFixed(0)} ns an observation; ` +
 				`${finalize} + ${compile} ms to make ready, ` +
 				`${statistics.sub_observables} patterns beside them`,
 		);

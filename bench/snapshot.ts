@@ -3,29 +3,30 @@ import * as Edges from "../core/site_graphs/edges.ts";
 import * as Snapshot from "../core/site_graphs/snapshot.ts";
 import * as Species from "../core/site_graphs/species.ts";
 import { below, signatures } from "../test/site_graphs.ts";
+import { timed } from "./measure.ts";
 
 const sigs = signatures("A(x, y, z{u p})");
 const draw = below(1);
 
 /** Agents of which each is bound to the next one, where `is_bound` says so. */
 function mixture(size: number, is_bound: (id: number) => boolean): Edges.t {
-	const graph = Edges.empty(false);
+	const edges = Edges.empty(false);
 	for (let id = 0; id < size; id++) {
-		Edges.add_agent(undefined, sigs, 0, graph);
-		for (let site = 0; site < 3; site++) Edges.add_free(id, site, graph);
-		Edges.add_internal(id, 2, 0, graph);
+		Edges.add_agent(undefined, sigs, 0, edges);
+		for (let site = 0; site < 3; site++) Edges.add_free(id, site, edges);
+		Edges.add_internal(id, 2, 0, edges);
 	}
 	for (let id = 0; id < size; id++)
-		if (is_bound(id)) Edges.add_link(id, 0, (id + 1) % size, 1, graph);
-	return graph;
+		if (is_bound(id)) Edges.add_link(id, 0, (id + 1) % size, 1, edges);
+	return edges;
 }
 
-function measure(what: string, graph: Edges.t): void {
-	const start = performance.now();
-	const snapshot = Species.build_snapshot(false, graph);
-	const time = performance.now() - start;
+function measure(what: string, edges: Edges.t): void {
+	const [snapshot, milliseconds] = timed(() =>
+		Species.build_snapshot(false, edges),
+	);
 	const species = Snapshot.fold((n) => n + 1, 0, snapshot);
-	console.log(`${what}: ${species} species in ${time.toFixed(0)} ms`);
+	console.log(`${what}: ${species} species in ${milliseconds} ms`);
 }
 
 measure(

@@ -138,6 +138,17 @@ test("what the user does to a run is done again when it is repeated", async () =
 	expect(table("again.csv")).toEqual(table("typed.csv"));
 });
 
+test("a run with hidden agents on show can be repeated, too", async () => {
+	const { simulate, table } = terminal(
+		{ model: "%agent: A(c{=0/+=3}) %plot: |A(c{=2})|" },
+		{ answers: ["$ADD 5 A(c{=2})", "[T] > 2"] },
+	);
+	await simulate("model --debug -mode interactive -l 5");
+	expect(await simulate("inputs.duvov --no-debug -o again.csv")).toBe(0);
+	expect(table("again.csv")).toEqual(table());
+	expect(table().at(-1)?.[1]).toBe("5");
+});
+
 test("what a typed effect makes impossible is shown in the model", async () => {
 	const model = "%agent: A(x)\n%var: 'k' 1\nA()- @ 'k'\n%init: 9 A()";
 	const { simulate, screen } = terminal(

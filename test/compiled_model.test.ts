@@ -1,110 +1,195 @@
 import { expect, test } from "vitest";
-import * as Mods from "../core/dataStructures/mods.ts";
+import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
-import { compile, names, print_rules } from "./compile.ts";
+import * as Eval from "../core/grammar/eval.ts";
+import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
+import * as Model from "../core/terms/model.ts";
+import type * as Primitives from "../core/terms/primitives.ts";
+import { compile } from "./compile.ts";
+import * as models from "./models.ts";
+import { without_ranges } from "./without_ranges.ts";
 
-const agents = `%agent: A(x{u p}, y)
-%agent: B(x)
+const compiled = async (text: string): Promise<Model.t> =>
+	(await Eval.compile({}, compile(text))).model;
+
+const effects = `%agent: A(x, y{u p})
+%token: atp
+%var: n 1
+%var: 'n of a' 2 * (n - [Tmax])
+%plot: |A(x[1]), A(x[1])| * 'n of a' [max] (|atp| > 1 ? 1 : 2)
+%mod: [E] > 3 || [not] n = 2 do $PLOTENTRY; $SNAPSHOT; $SNAPSHOT "a" [true]; $STOP;
+%mod: alarm 2.5 do $PRINT "a" > ("b-" . [E] . ".txt"); $PRINT ([T]); $UPDATE 'n of a' -1;
+%mod: [T] > 1 do $TRACK A(x[1]), A(x[1]), A(x[.]) [true]; $TRACK A(y{p}) [false];
+%mod: [T] > 2 do $DIN "f" [true]; $DIN "g" "absolute" [true]; $DIN "h" "probability" [true]; $DIN "f" [false];
+%mod: [T] > 3 do $SPECIES_OF A(y{u}) [true] > "s"; $SPECIES_OF A() [false] > "s"; repeat [true]
 `;
 
-test("variables use those before them, and may be given other values", () => {
-	const text = `${agents}%var: 'a' 2\n%var: 'b' 'a' * 3\n%mod: [T] > 1 do $UPDATE 'b' 1;`;
-	const definitions = (overwrites: LDuvov_compiler.overwrites) =>
-		compile(text, { overwrites }).model.variables.map(
-			([, [definition]]) => definition,
-		);
-	expect(definitions([["a", Nbr.F(5)]])[0]).toEqual({
-		kind: "Const",
-		value: Nbr.F(5),
+const texts = {
+	binding: models.binding,
+	catalyst: models.catalyst,
+	tokens: models.tokens,
+	counters: models.counters,
+	effects,
+};
+
+const content = ({ algs, observables, interventions, ast_rules }: Model.t) =>
+	without_ranges({
+		algs: algs.decls,
+		observables,
+		interventions,
+		labels: ast_rules.map(({ label }) => label),
 	});
-	expect(compile(text).updated_variables).toEqual([1]);
-	for (const [overwrites, message] of [
-		[["a", "a"], '"a" is given another value more than once'],
-		[["q"], 'no variable "q"'],
-	] as const)
-		expect(() =>
-			definitions(overwrites.map((name) => [name, Nbr.one])),
-		).toThrow(message);
-	for (const name of ["c", "d"])
-		expect(() => compile(`%var: 'c' '${name}'\n%var: 'd' 1`)).toThrow(
-			`"${name}" is not yet defined here`,
-		);
+
+test.each(Object.entries(texts))(
+	"%s: a printed model reads back",
+	async (_, text) => {
+		const model = await compiled(text);
+		const printed = Dezad_uzizovo.env_duvov(false, model);
+		const copy = await compiled(printed);
+		expect(content(copy)).toEqual(content(model));
+		expect(Dezad_uzizovo.env_duvov(false, copy)).toBe(printed);
+	},
+);
+
+test.each(Object.entries(texts))("%s passes through JSON", async (_, text) => {
+	const model = await compiled(text);
+	const json = JsonUtil.string_of_write(Model.codec, model);
+	const copy = JsonUtil.read_of_string(Model.codec, json);
+	expect(JsonUtil.string_of_write(Model.codec, copy)).toBe(json);
+	expect(content(copy)).toEqual(content(model));
+	expect(Dezad_uzizovo.env_duvov(false, copy)).toBe(
+		Dezad_uzizovo.env_duvov(false, model),
+	);
+	expect(copy.interventions).toEqual(model.interventions);
 });
 
-test("a rate that counts agents becomes a variable behind all others", () => {
-	const compiled = compile(
-		`${agents}%var: 'rate_of_rule_1' |A()|\nA(y[1]), B(x[1]) @ 'rate_of_rule_1' + |B()| {2 * |A()| : |B()|}\n%token: t\nA() @ |t|`,
+// Compiled rules
+
+const base = `%agent: K(s)
+%agent: S(k, x{u p})
+%agent: B(x, z)
+%token: atp
+%init: 1 K(s[1]), S(k[1])
+%init: 1 B(x[1]), S(x[1])
+%init: 1 B(z[1]), B(z[1])
+`;
+
+test.each([
+	"K(s[1/.]), S(k[1/.], x{u/p})",
+	"K(s[./1]), S(k[./1]) | 2 atp",
+	"K(s[1/.]), S(k[1], x{u})-",
+	"K(s[./1]), S(k[1], x{p}[.])+",
+	"K(s[1]), S(k[1], x{u}), K(s[2]), S(k[2], x{u/p})",
+	"B(x[#/1], z[.]), S(x{#/p}[#/1])",
+])("%s is printed from its compiled form", async (text) => {
+	const model = await compiled(
+		`${base}${text} @ 7\n%mod: [true] do $APPLY 3 ${text}`,
 	);
-	expect(print_rules(compiled)).toEqual([
-		"A(y[1]), B(x[1]) @ 'rate_of_rule_1_' {'unary_rate_of_rule_1' : 'distance_of_rule_1'}",
-		"A() @ |t|",
-	]);
-	expect(compiled.model.variables.map(([[name]]) => name)).toEqual([
-		"rate_of_rule_1",
-		"rate_of_rule_1_",
-		"unary_rate_of_rule_1",
-		"distance_of_rule_1",
-	]);
+	const [rule] = model.rules;
+	expect(Dezad_uzizovo.decompiled_rule(false, true, model, rule)).toBe(
+		`${text} @ 7`,
+	);
+	const [apply] = model.interventions[0].effects;
+	expect(Dezad_uzizovo.effect(false, model, apply)).toBe(`$APPLY 3 ${text}`);
 });
 
-/** The partners of each site, as `A.y-B.x`. */
-function bonds({ scope }: ReturnType<typeof compile>): readonly string[] {
-	const { signatures, contact_map } = scope;
-	const site = (agent: number, site: number) => {
-		const [name, sites] = signatures.agents.decls[agent];
-		return `${name}.${sites.decls[site][0]}`;
-	};
-	return contact_map.flatMap((sites, agent) =>
-		sites.flatMap(({ partners }, place) =>
-			Mods.Int2SetMap.Set.elements(partners).map(
-				(partner) => `${site(agent, place)}-${site(...partner)}`,
-			),
-		),
-	);
-}
-
-test("the contact map holds the bonds of rules and initial states", () => {
-	const compiled = compile(
-		`${agents}A(y[./1]), B(x[./1]) @ 1\n%init: 1 A(x[1]), A(x[1])\n%plot: |A(x[1]), B(x[1])|`,
-	);
-	expect(bonds(compiled)).toEqual(["A.x-A.x", "A.y-B.x", "B.x-A.y"]);
-
-	// Whoever types an effect sees by the entries whether a bond was new.
-	const entries = compiled.scope.contact_map.flat();
-	const type = (text: string) => {
-		const contact_map = compiled.scope.contact_map.map((sites) => [...sites]);
-		for (const effect of Parser4.standalone_effect_list(text))
-			LDuvov_compiler.modif_expr_of_ast(
-				{ ...compiled.scope, contact_map },
-				effect,
+test("the compiled rules of a model are a model that compiles to the same rules", async () => {
+	const open = `${base}
+B(x[_/.]) @ 1 {2}
+S(x{u/p}[_]), B() @ 1
+S(x{u}[./1]), B(x[1])+ @ 2
+`;
+	for (const text of [...Object.values(texts), open]) {
+		const model = await compiled(text);
+		const copy = await compiled(Dezad_uzizovo.decompiled_env(false, model));
+		const rules = (model: Model.t) =>
+			model.rules.map((rule) =>
+				Dezad_uzizovo.elementary_rule(false, model, {
+					...rule,
+					syntactic_rule: 0,
+				}),
 			);
-		return contact_map.flat().every((entry, i) => entry === entries[i]);
+		expect(rules(copy)).toEqual(rules(model));
+	}
+});
+
+test("a listing shows the compiled rules behind a model that still reads", async () => {
+	const model = await compiled(`${base}K(s[./1]), S(k[./1]) | 2 atp @ 7`);
+	const [free_k, free_s] = model.rules[0].connected_components;
+	const listing = Dezad_uzizovo.env(false, model);
+	expect(listing).toContain(
+		`// 0: 1: 0 is ${free_k}: K(s[.]), 1 is ${free_s}: S(k[.]) | 2 atp`,
+	);
+	expect(content(await compiled(listing))).toEqual(content(model));
+});
+
+// Variables and names
+
+const known = {
+	warn: () => {},
+	max_time: 10,
+	max_events: undefined,
+	updated_vars: [] as number[],
+};
+
+test("variables are computed before the run with the values that the user gives", async () => {
+	const model = await compiled(`%agent: A()
+%var: a 1
+%var: b a + 1
+%var: c b * [Tmax]
+%plot: c + |A()|
+%mod: c > 1 do $STOP;
+`);
+	const definitions = ({ algs }: Model.t) =>
+		algs.decls.map(([, [definition]]) =>
+			Dezad_uzizovo.alg_expr(false, model, definition),
+		);
+	const overrides = [5, 2].map(
+		(value) => [0, { kind: "Const", value: Nbr.I(value) }] as const,
+	);
+	expect(definitions(Model.overwrite_vars(overrides, model))).toEqual([
+		...["2", "a + 1", "b * [Tmax]"],
+	]);
+	const computed = Model.propagate_constant(known, overrides, model);
+	expect(definitions(computed)).toEqual(["2", "3", "30."]);
+	expect(Dezad_uzizovo.env_duvov(false, computed)).toContain(
+		"%plot: 30. + |A()|\n\n%mod: [true] do $STOP;",
+	);
+	const updated = { ...known, updated_vars: [0] };
+	expect(definitions(Model.propagate_constant(updated, [], model))).toEqual([
+		...["1", "a + 1", "b * 10."],
+	]);
+	expect(Model.check_if_counter_is_filled_eno(model)).toBeUndefined();
+	const endless = await compiled(base);
+	expect(() => Model.check_if_counter_is_filled_eno(endless)).toThrow(
+		"no way for the simulation to stop",
+	);
+});
+
+test("rules are found by their label, and named by it", async () => {
+	const model = await compiled(`%agent: A(x{u p})
+'flip' A(x{u/p}) @ 1 {2}
+A(x{p/u}) @ 1
+'flip' A(x{u}) -> A(x{p}) @ 1
+`);
+	expect(Model.nums_of_rule("flip", model)).toEqual([2, 0]);
+	expect(Model.nums_of_rule("flop", model)).toEqual([]);
+	expect([0, 1, 2].map((id) => Model.print_ast_rule(model, id))).toEqual([
+		...["Interventions", "flip", "A(x{p/u})"],
+	]);
+	expect(Model.get_ast_rule_rate_pos(true, model, 1).from.chr).toBe(22);
+	expect(() => Model.get_ast_rule_rate_pos(true, model, 2)).toThrow("unary");
+});
+
+test("a text with expressions in it is put together without blanks", async () => {
+	const pieces = async (text: string): Promise<Primitives.print_expr> => {
+		const {
+			interventions: [{ effects }],
+		} = await compiled(`%mod: [true] do $STOP ${text};`);
+		return effects[0].kind === "Stop" ? effects[0].file : [];
 	};
-	expect(type("$ADD 1 A(y[1]), B(x[1]); $DEL 1 A()")).toBe(true);
-	expect(type("$ADD 1 A(y[1]), A(y[1])")).toBe(false);
-});
-
-test("where partners are declared, other bonds are refused", () => {
-	const declared = "%agent: A(x[y.B], y)\n%agent: B(y[x.A])\n";
-	expect(compile(`${declared}A(x[1]), B(y[1]) @ 1`).warnings).toEqual([]);
-	expect(() => compile(`${declared}A(y[1]), B(y[1]) @ 1`)).toThrow(
-		'forbids a bond from here to site "y" of agent "A"',
-	);
-	expect(() => compile("%agent: A(x[y.B])\n%agent: B(y)")).toThrow(
-		expect.objectContaining({
-			message: expect.stringContaining("not the other way round"),
-			range: expect.objectContaining({ from: { line: 1, chr: 12 } }),
-		}),
-	);
-	expect(() => compile("%agent: A(x[x.A])\n%agent: B(y)\n%agent: A()")).toThrow(
-		"already defined",
-	);
-});
-
-test("a long sum is no danger to the stack", () => {
-	const sum = Array(100_000).fill("'k' * |A()|").join(" + ");
-	const compiled = compile(`${agents}%var: 'k' 1\n%plot: ${sum}\nA() @ ${sum}`);
-	expect(names(compiled).variable(1)).toBe("'rate_of_rule_1'");
+	const value = () => Nbr.I(2);
+	expect(
+		Dezad_uzizovo.print_expr_val(value, await pieces('("x" . 1 + 1 . "y z")')),
+	).toBe("x2y z");
 });

@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
+import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Instances from "../core/simulation/instances.ts";
 import * as Roots from "../core/simulation/roots.ts";
-import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as Rule_program from "../core/simulation/rule_program.ts";
 import * as Transformations from "../core/simulation/transformations.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
@@ -73,15 +73,15 @@ const models = {
 
 /** Compares everything that is kept up event by event with what can be seen anew. */
 function check({ graph }: run): void {
-	const { edges, domain, roots, model, activities } = graph;
-	domain.env.dag.forEach((point, pattern) => {
+	const { edges, matcher, roots, model, activities } = graph;
+	matcher.env.dag.forEach((point, pattern) => {
 		if (point.roots === undefined) return;
 		const { type } = point.roots;
 		const seen: number[] = [];
 		for (let id = 0; id < edges.next_id; id++)
 			if (
 				Edges.sort(edges, id) === type &&
-				Matching.is_root_of(domain, edges, { id, type }, pattern)
+				Matching.is_root_of(matcher, edges, { id, type }, pattern)
 			)
 				seen.push(id);
 		const kept = [...Roots.list(roots, pattern)];
@@ -90,7 +90,7 @@ function check({ graph }: run): void {
 	model.rules.forEach(({ rate: [rate], unary_rate }, rule) => {
 		const { patterns, places } = graph.rules[rule];
 		const value = (expr: typeof rate): number =>
-			Nbr.to_float(Rule_interpreter.value_alg(graph, expr)) ?? Number.NaN;
+			Nbr.to_float(Graph_state.value_alg(graph, expr)) ?? Number.NaN;
 		const instances = patterns.reduce(
 			(product, pattern) => product * Roots.number(roots, pattern),
 			1,
@@ -179,7 +179,7 @@ test("an event does to the mixture what its rule says, one thing after the other
 						? graph.images[
 								places[agent.component] +
 									Matching.node_place(
-										graph.domain,
+										graph.matcher,
 										patterns[agent.component],
 										agent.agent.id,
 									)

@@ -2,8 +2,10 @@ import { expect, test } from "vitest";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import * as Eval from "../core/grammar/eval.ts";
+import * as Compiled_rules from "../core/grammar/compiled_rules.ts";
+import * as Activities from "../core/simulation/activities.ts";
 import * as Counter from "../core/simulation/counter.ts";
+import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
 import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
@@ -19,6 +21,7 @@ import {
 	compiled,
 	go_on,
 	lines,
+	printed,
 	run,
 	steps,
 } from "./run.ts";
@@ -69,7 +72,7 @@ test("an expression may nest as deep as it likes", async () => {
 				left: is_left ? sum : one,
 				right: is_left ? one : sum,
 			});
-		expect(Rule_interpreter.value_alg(graph, sum[0])).toEqual(Nbr.I(100_001));
+		expect(Graph_state.value_alg(graph, sum[0])).toEqual(Nbr.I(100_001));
 	}
 });
 
@@ -87,7 +90,7 @@ test("rates are checked as soon as something can fire", async () => {
 			%init: 50000 A()\n%init: 50000 B()
 			A(x[.]), B(x[.]) -> A(x[1]), B(x[1]) @ 1e-9`),
 	);
-	expect(Rule_interpreter.activity(graph)).toBeCloseTo(2.5);
+	expect(Activities.activity(graph)).toBeCloseTo(2.5);
 });
 
 test("runs end where nothing but failures is left", async () => {
@@ -125,7 +128,7 @@ test("limits and plot points", async () => {
 
 	const counter = Counter.create({
 		plot_period: { kind: "DE", events: 3 },
-		nb_rules: 0,
+		rules: 0,
 	});
 	counter.events = 7;
 	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
@@ -258,9 +261,7 @@ test("an alarm goes off at its time, whatever happens then", async () => {
 		%init: 3 A()\nA(s{u/p}) @ 1
 		%mod: ${condition} do $PRINT ("at " . [T] . " of " . 'time');`;
 	const once = await run(model("alarm 10 'time' = 10"), { until: 35 });
-	expect(all(once, "Print").map((line) => line.file_line_text)).toEqual([
-		"at 10. of 10.",
-	]);
+	expect(printed(once)).toEqual(["at 10. of 10."]);
 	await expect(run(model("'time' = 10"), { until: 35 })).rejects.toMatchObject({
 		name: "Malformed_Decl",
 		range: { from: { line: 6 } },
@@ -278,9 +279,7 @@ test("an alarm goes off at its time, whatever happens then", async () => {
 			`${agents}%mod: alarm ${period} [T] > ${start} do $PRINT ("" . [T]); repeat [true]`,
 			{ start, until },
 		);
-		expect(all(again, "Print").map((line) => line.file_line_text)).toEqual(
-			times,
-		);
+		expect(printed(again)).toEqual(times);
 	}
 });
 
@@ -292,11 +291,7 @@ test("interventions see what those before them have done", async () => {
 		%mod: alarm 5 do $UPDATE 'n' 1; $PRINT ("" . 'n');
 		%mod: |A(s{p})| > 4 do $STOP; $PRINT "never";
 		%mod: |A(s{p})| > 4 do $PRINT "never";`);
-	expect(all(chain, "Print").map((line) => line.file_line_text)).toEqual([
-		"1",
-		"2",
-		"3",
-	]);
+	expect(printed(chain)).toEqual(["1", "2", "3"]);
 	expect(chain.graph.counter.events).toBe(5);
 	expect(chain.state.end).toBe("Intervention");
 });
@@ -306,13 +301,30 @@ test("a rule is applied as often as there is something to apply it to", async ()
 		%mod: alarm 1 do $APPLY 10 A(x[.]), A(x[.]) -> A(x[1]), A(x[1]);
 		%mod: alarm 2 do $DEL 10 A(x[_]);`);
 	expect(all(forced, "Warning")).toHaveLength(2);
-	const { snapshot_agents } = Rule_interpreter.snapshot(false, forced.graph);
+	const { snapshot_agents } = Graph_state.snapshot(false, forced.graph);
 	expect(
 		snapshot_agents.map(([copies, species]) => [
 			copies,
 			User_graph.print_cc(species),
 		]),
 	).toEqual([[4, "A(x[.])"]]);
+});
+
+test("an event that is refused does not take place", async () => {
+	const run = await begin(
+		await compiled(`%agent: A(s{u p})\n%init: 9 A()\n%init: 1 A(s{p})
+			A(s{u/p}) @ 1\nA(s{p/u}) @ 1`),
+	);
+	const { graph, state } = run;
+	Rule_interpreter.set_events_to_block(
+		({ tests }, { syntactic_rule }) =>
+			tests.flat().length > 0 && syntactic_rule === 1,
+		graph,
+	);
+	go_on(run);
+	expect(state.end).toBe("Deadlock");
+	expect(graph.counter.events).toBe(1);
+	expect(graph.counter.stat.consecutive_blocked).toBeGreaterThan(9);
 });
 
 test("patterns that come up later are counted from then on", async () => {
@@ -326,20 +338,20 @@ test("patterns that come up later are counted from then on", async () => {
 		const { scope, model } = compile(`%agent: A(x, s{u p})\n%var: 'n' ${text}`);
 		const { contact_map } = graph.model;
 		const context = { ...scope, contact_map, pre_env, warn: () => {} };
-		const [expr] = Eval.compile_alg(context, model.variables[0][1]);
+		const [expr] = Compiled_rules.compile_alg(context, model.variables[0][1]);
 		const { env } = Pattern_dag.finalize(pre_env, "Max_sharing", contact_map);
 		for (const pattern of Primitives.extract_connected_components([
 			expr,
 			Loc.dummy,
 		]))
-			Rule_interpreter.incorporate_extra_pattern(env, graph, pattern);
+			Graph_state.incorporate_extra_pattern(env, graph, pattern);
 		return expr;
 	};
 	const both = ask("|A(x[1], s{p}), A(x[1], s{p})|");
 	const mixed = ask("|A(x[1], s{u}), A(x[1], s{p})|");
 	const one = ask("|A(s{p})|");
 	const value = (expr: Primitives.alg_expr) =>
-		Nbr.to_float(Rule_interpreter.value_alg(graph, expr));
+		Nbr.to_float(Graph_state.value_alg(graph, expr));
 	expect([both, mixed, one].map(value)).toEqual([0, 0, 0]);
 	const kinds = new Set<string>();
 	go_on(run, () => {
@@ -350,7 +362,7 @@ test("patterns that come up later are counted from then on", async () => {
 	});
 	expect(kinds.size).toBeGreaterThan(20);
 	expect(
-		State_interpreter.do_modifications(() => {}, graph, state, [
+		State_interpreter.do_effects(() => {}, graph, state, [
 			{ kind: "Stop", file: [] },
 		]),
 	).toBe(true);

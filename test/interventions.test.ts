@@ -58,10 +58,10 @@ const rule: Primitives.elementary_rule = {
 	delta_tokens: [[count(5), 0]],
 };
 
-const intervention: Interventions.perturbation = {
+const intervention: Interventions.t = {
 	alarm: Nbr.F(5),
 	condition: more_than(1),
-	effect: [
+	effects: [
 		{ kind: "Iter_rule", times: count(2), rule },
 		{ kind: "Plot_entry" },
 		{ kind: "Update", variable: 0, value: count(6) },
@@ -80,13 +80,13 @@ const intervention: Interventions.perturbation = {
 };
 
 const range = Loc.compact(new Map([["f", 1]]), ["", "f"]);
-const codec = Interventions.perturbation_codec(range);
+const codec = Interventions.codec(range);
 const rule_codec = Primitives.rule_codec(range);
 
 test("every effect of an intervention passes through JSON", () => {
 	const text = JsonUtil.string_of_write(codec, intervention);
 	expect(JsonUtil.read_of_string(codec, text)).toEqual(intervention);
-	const idle = { ...intervention, alarm: undefined, effect: [] };
+	const idle = { ...intervention, alarm: undefined, effects: [] };
 	expect(codec.of_json(codec.to_json(idle))).toEqual(idle);
 });
 
@@ -122,12 +122,12 @@ test.each<[string, (members: readonly Json.member[]) => Json.member[]]>([
 const one_to_fourteen = Array.from({ length: 14 }, (_, i) => i + 1);
 
 test("all expressions of an intervention are visited and changed", () => {
-	const visited = Interventions.expressions_of_perturbation(intervention);
+	const visited = Interventions.expressions(intervention);
 	expect(visited.flatMap(Primitives.extract_connected_components)).toEqual(
 		one_to_fourteen,
 	);
 	const lines: number[] = [];
-	const changed = Interventions.map_expr_perturbation(
+	const changed = Interventions.map_expr(
 		([, range]) => {
 			lines.push(range.from.line);
 			return count(range.from.line + 50);
@@ -137,15 +137,15 @@ test("all expressions of an intervention are visited and changed", () => {
 	);
 	expect(lines.toSorted((a, b) => a - b)).toEqual(one_to_fourteen.slice(1, -1));
 	expect(
-		Interventions.expressions_of_perturbation(changed)
+		Interventions.expressions(changed)
 			.slice(1, -1)
 			.flatMap(Primitives.extract_connected_components),
 	).toEqual(one_to_fourteen.slice(1, -1).map((pattern) => pattern + 50));
 });
 
 test("the patterns that effects need are those in expressions and their own", () => {
-	const needed = intervention.effect.flatMap(
-		Interventions.extract_connected_components_m,
+	const needed = intervention.effects.flatMap(
+		Interventions.extract_connected_components,
 	);
 	expect(needed.toSorted((a, b) => a - b)).toEqual([
 		...one_to_fourteen.slice(1, -1),

@@ -18,29 +18,29 @@ import {
 } from "./sketches.ts";
 
 /** Every agent on which some placement of the whole sketch puts this node. */
-function brute_force(graph: Edges.t, sketch: sketch, node: number): number[] {
+function brute_force(edges: Edges.t, sketch: sketch, node: number): number[] {
 	const images: number[] = new Array(sketch.length).fill(-1);
 	const holds = (at: number): boolean =>
 		sketch[at].states.every(
 			(state, site) =>
-				state === undefined || Edges.state(graph, images[at], site) === state,
+				state === undefined || Edges.state(edges, images[at], site) === state,
 		) &&
 		sketch[at].links.every((link, site) => {
 			if (link === undefined) return true;
-			const partner = Edges.partner(graph, images[at], site);
+			const partner = Edges.partner(edges, images[at], site);
 			if (link === "free") return partner === Edges.free;
 			const [other, other_site] = link;
 			if (images[other] === -1) return partner >= 0;
 			return (
 				partner === images[other] &&
-				Edges.partner_site(graph, images[at], site) === other_site
+				Edges.partner_site(edges, images[at], site) === other_site
 			);
 		});
 	const place = (next: number): boolean => {
 		if (next === sketch.length) return true;
 		if (images[next] !== -1) return place(next + 1);
-		for (let id = 0; id < graph.next_id; id++) {
-			if (Edges.sort(graph, id) !== sketch[next].type || images.includes(id))
+		for (let id = 0; id < edges.next_id; id++) {
+			if (Edges.sort(edges, id) !== sketch[next].type || images.includes(id))
 				continue;
 			images[next] = id;
 			if (holds(next) && place(next + 1)) return true;
@@ -49,8 +49,8 @@ function brute_force(graph: Edges.t, sketch: sketch, node: number): number[] {
 		return false;
 	};
 	const roots: number[] = [];
-	for (let id = 0; id < graph.next_id; id++) {
-		if (Edges.sort(graph, id) !== sketch[node].type) continue;
+	for (let id = 0; id < edges.next_id; id++) {
+		if (Edges.sort(edges, id) !== sketch[node].type) continue;
 		images.fill(-1);
 		images[node] = id;
 		if (holds(node) && place(0)) roots.push(id);
@@ -62,29 +62,29 @@ function brute_force(graph: Edges.t, sketch: sketch, node: number): number[] {
 type shown = { states?: number[]; links?: number[]; agent?: boolean };
 
 /** The roots of all patterns, kept up by what comes and goes. */
-function watch(domain: Matching.t) {
-	const roots = domain.env.dag.map(() => new Set<number>());
+function watch(matcher: Matching.t) {
+	const roots = matcher.env.dag.map(() => new Set<number>());
 	const found = Matching.nothing_found();
 	const update = (
-		graph: Edges.t,
+		edges: Edges.t,
 		comes: boolean,
 		agent: number,
 		shown: shown,
 	): void => {
 		found.length = 0;
 		for (const site of shown.states ?? [])
-			Matching.observables_from_internal(domain, graph, agent, site, found);
+			Matching.observables_from_internal(matcher, edges, agent, site, found);
 		for (const site of shown.links ?? [])
-			Matching.observables_from_link(domain, graph, agent, site, found);
+			Matching.observables_from_link(matcher, edges, agent, site, found);
 		if (shown.agent)
-			Matching.observables_from_agent(domain, graph, agent, found);
+			Matching.observables_from_agent(matcher, edges, agent, found);
 		for (let i = 0; i < found.length; i += 2) {
 			const [pattern, root] = found.items.subarray(i, i + 2);
 			if (comes) roots[pattern].add(root);
 			else roots[pattern].delete(root);
 		}
 	};
-	return { domain, roots, update };
+	return { matcher, roots, update };
 }
 
 type watch = ReturnType<typeof watch>;
@@ -96,59 +96,59 @@ function random_changes(
 	bonds: bonds,
 	watches: readonly watch[],
 ) {
-	const graph = Edges.empty(false);
+	const edges = Edges.empty(false);
 	const agents: number[] = [];
 	const show = (comes: boolean, agent: number, shown: shown): void => {
-		for (const { update } of watches) update(graph, comes, agent, shown);
+		for (const { update } of watches) update(edges, comes, agent, shown);
 	};
 	const sites_of = (agent: number): number[] => [
-		...Signature.get(sigs, Edges.sort(graph, agent)).decls.keys(),
+		...Signature.get(sigs, Edges.sort(edges, agent)).decls.keys(),
 	];
 	const all_of = (agent: number): shown => {
 		const sites = sites_of(agent);
 		return { states: sites, links: sites, agent: true };
 	};
 	const states_of = (agent: number, site: number): number =>
-		Signature.internal_states_number(Edges.sort(graph, agent), site, sigs);
+		Signature.internal_states_number(Edges.sort(edges, agent), site, sigs);
 
 	const add = (): void => {
 		const type = draw(Signature.size(sigs));
-		const agent = Edges.add_agent(undefined, sigs, type, graph);
+		const agent = Edges.add_agent(undefined, sigs, type, edges);
 		for (const site of sites_of(agent)) {
-			Edges.add_free(agent, site, graph);
-			if (states_of(agent, site) > 0) Edges.add_internal(agent, site, 0, graph);
+			Edges.add_free(agent, site, edges);
+			if (states_of(agent, site) > 0) Edges.add_internal(agent, site, 0, edges);
 		}
 		agents.push(agent);
 		show(true, agent, all_of(agent));
 	};
 	const unbind = (agent: number, site: number): void => {
-		const partner = Edges.partner(graph, agent, site);
-		const partner_site = Edges.partner_site(graph, agent, site);
+		const partner = Edges.partner(edges, agent, site);
+		const partner_site = Edges.partner_site(edges, agent, site);
 		show(false, agent, { links: [site] });
-		Edges.remove_link(agent, site, partner, partner_site, graph);
-		Edges.add_free(agent, site, graph);
-		Edges.add_free(partner, partner_site, graph);
+		Edges.remove_link(agent, site, partner, partner_site, edges);
+		Edges.add_free(agent, site, edges);
+		Edges.add_free(partner, partner_site, edges);
 		show(true, agent, { links: [site] });
 		show(true, partner, { links: [partner_site] });
 	};
 	const remove = (agent: number): void => {
 		for (const site of sites_of(agent))
-			if (Edges.partner(graph, agent, site) >= 0) unbind(agent, site);
+			if (Edges.partner(edges, agent, site) >= 0) unbind(agent, site);
 		show(false, agent, all_of(agent));
-		Edges.remove_agent(agent, graph);
+		Edges.remove_agent(agent, edges);
 		agents.splice(agents.indexOf(agent), 1);
 	};
 	const set_state = (agent: number, site: number): void => {
 		show(false, agent, { states: [site] });
-		Edges.add_internal(agent, site, draw(states_of(agent, site)), graph);
+		Edges.add_internal(agent, site, draw(states_of(agent, site)), edges);
 		show(true, agent, { states: [site] });
 	};
 	const bind = ([type, site]: end, [partner_type, partner_site]: end): void => {
 		const free = (type: number, site: number): number[] =>
 			agents.filter(
 				(id) =>
-					Edges.sort(graph, id) === type &&
-					Edges.partner(graph, id, site) === Edges.free,
+					Edges.sort(edges, id) === type &&
+					Edges.partner(edges, id, site) === Edges.free,
 			);
 		const agent = free(type, site)[draw(4)];
 		const partner = free(partner_type, partner_site)[draw(4)];
@@ -156,23 +156,27 @@ function random_changes(
 		if (agent === partner && site === partner_site) return;
 		show(false, agent, { links: [site] });
 		show(false, partner, { links: [partner_site] });
-		Edges.add_link(agent, site, partner, partner_site, graph);
+		Edges.add_link(agent, site, partner, partner_site, edges);
 		show(true, agent, { links: [site] });
 	};
 
 	const change = (): void => {
+		if (agents.length < 4) {
+			add();
+			return;
+		}
 		const kind = draw(20);
 		const agent = agents[draw(agents.length)];
-		if (agents.length < 4 || (kind === 0 && agents.length < 12)) add();
+		if (kind === 0 && agents.length < 12) add();
 		else if (kind < 10) bind(...bonds[draw(bonds.length)]);
 		else if (kind === 10) remove(agent);
 		else
 			for (const site of sites_of(agent).slice(draw(3)).slice(0, 1))
-				if (kind < 15 && Edges.partner(graph, agent, site) >= 0)
+				if (kind < 15 && Edges.partner(edges, agent, site) >= 0)
 					unbind(agent, site);
 				else if (states_of(agent, site) > 0) set_state(agent, site);
 	};
-	return { graph, change };
+	return { edges, change };
 }
 
 const levels = ["No_sharing", "Compatible_patterns", "Max_sharing"] as const;
@@ -223,7 +227,7 @@ test("roots kept up change by change are those of a search through the mixture",
 		const distinct = [
 			...new Map(made[0].patterns.map(({ id }, i) => [id, i])).values(),
 		];
-		const { graph, change } = random_changes(draw, sigs, bonds, watches);
+		const { edges, change } = random_changes(draw, sigs, bonds, watches);
 		for (let step = 0; step < 500; step++) {
 			change();
 			for (const i of distinct) {
@@ -232,7 +236,7 @@ test("roots kept up change by change are those of a search through the mixture",
 					const { id, nodes } = patterns[i];
 					const root = nodes.indexOf(env.dag[id].roots?.nodes[0] ?? 0);
 					const expected =
-						searched.get(root) ?? brute_force(graph, sketches[i], root);
+						searched.get(root) ?? brute_force(edges, sketches[i], root);
 					searched.set(root, expected);
 					const found = watches[kind].roots[id];
 					if (
@@ -279,30 +283,30 @@ test("counters are followed by the bond that holds their chain", () => {
 	);
 	const { roots, update } = watch(Matching.compile(env));
 
-	const graph = Edges.empty(false);
-	const add = (type: number) => Edges.add_agent(undefined, sigs, type, graph);
+	const edges = Edges.empty(false);
+	const add = (type: number) => Edges.add_agent(undefined, sigs, type, edges);
 	const [counted, first] = [add(0), add(1)];
-	Edges.add_free(first, 1, graph);
-	Edges.add_link(counted, 0, first, 0, graph);
-	update(graph, true, counted, { links: [0] });
+	Edges.add_free(first, 1, edges);
+	Edges.add_link(counted, 0, first, 0, edges);
+	update(edges, true, counted, { links: [0] });
 	let value = 0;
 	for (const up of [true, true, false, true, true, true, false, false]) {
-		const top = Edges.partner(graph, counted, 0);
-		update(graph, false, counted, { links: [0] });
-		Edges.remove_link(counted, 0, top, 0, graph);
+		const top = Edges.partner(edges, counted, 0);
+		update(edges, false, counted, { links: [0] });
+		Edges.remove_link(counted, 0, top, 0, edges);
 		if (up) {
 			const unit = add(1);
-			Edges.add_link(unit, 1, top, 0, graph);
-			Edges.add_link(counted, 0, unit, 0, graph);
+			Edges.add_link(unit, 1, top, 0, edges);
+			Edges.add_link(counted, 0, unit, 0, edges);
 			value++;
 		} else {
-			const next = Edges.partner(graph, top, 1);
-			Edges.remove_link(top, 1, next, 0, graph);
-			Edges.remove_agent(top, graph);
-			Edges.add_link(counted, 0, next, 0, graph);
+			const next = Edges.partner(edges, top, 1);
+			Edges.remove_link(top, 1, next, 0, edges);
+			Edges.remove_agent(top, edges);
+			Edges.add_link(counted, 0, next, 0, edges);
 			value--;
 		}
-		update(graph, true, counted, { links: [0] });
+		update(edges, true, counted, { links: [0] });
 		const holds = patterns.filter(({ id }) => roots[id].has(counted));
 		expect(holds).toEqual(
 			patterns.filter((one) =>

@@ -8,73 +8,73 @@ import { add, below, signatures } from "./site_graphs.ts";
 const sigs = signatures("A(x{u p}, y, z)", "B(a)", "N()");
 
 test("numbers of agents are given out again", () => {
-	const graph = Edges.empty(false);
-	const add = (id?: number) => Edges.add_agent(id, sigs, 0, graph);
+	const edges = Edges.empty(false);
+	const add = (id?: number) => Edges.add_agent(id, sigs, 0, edges);
 	for (let id = 0; id < 7; id++) expect(add()).toBe(id);
 	expect(add(10)).toBe(10);
 	expect([add(8), add(), add(), add()]).toEqual([8, 7, 9, 11]);
 	expect(() => add(3)).toThrow("not to be had: 3");
-	Edges.remove_agent(3, graph);
-	Edges.remove_agent(5, graph);
+	Edges.remove_agent(3, edges);
+	Edges.remove_agent(5, edges);
 	expect([add(3), add()]).toEqual([3, 5]);
 });
 
 test("a site is missing, free or bound", () => {
-	const graph = Edges.empty(false);
-	const a = Edges.add_agent(undefined, sigs, 0, graph);
-	const b = Edges.add_agent(undefined, sigs, 1, graph);
+	const edges = Edges.empty(false);
+	const a = Edges.add_agent(undefined, sigs, 0, edges);
+	const b = Edges.add_agent(undefined, sigs, 1, edges);
 	const shown = () => [
-		Edges.is_free(a, 1, graph),
-		Edges.partner(graph, a, 1),
-		Edges.link_destination(a, 1, graph),
+		Edges.is_free(a, 1, edges),
+		Edges.partner(edges, a, 1),
+		Edges.link_destination(a, 1, edges),
 	];
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
-	Edges.add_free(a, 1, graph);
+	Edges.add_free(a, 1, edges);
 	expect(shown()).toEqual([true, Edges.free, undefined]);
-	Edges.add_link(a, 1, b, 0, graph);
+	Edges.add_link(a, 1, b, 0, edges);
 	expect(shown()).toEqual([false, b, { agent: { id: b, type: 1 }, site: 0 }]);
-	expect(Edges.link_exists(b, 0, a, 1, graph)).toBe(true);
-	expect(Edges.exists_fresh(a, 1, 1, 0, graph)).toBe(b);
-	expect(Edges.exists_fresh(a, 1, 0, 0, graph)).toBeUndefined();
-	expect(() => Edges.remove_free(a, 1, graph)).toThrow("the site is bound");
+	expect(Edges.link_exists(b, 0, a, 1, edges)).toBe(true);
+	expect(Edges.exists_fresh(a, 1, 1, 0, edges)).toBe(b);
+	expect(Edges.exists_fresh(a, 1, 0, 0, edges)).toBeUndefined();
+	expect(() => Edges.remove_free(a, 1, edges)).toThrow("the site is bound");
 
-	const before = Edges.copy(graph);
-	Edges.remove_link(a, 1, b, 0, graph);
+	const before = Edges.copy(edges);
+	Edges.remove_link(a, 1, b, 0, edges);
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
 	expect(Edges.link_exists(a, 1, b, 0, before)).toBe(true);
 
-	Edges.add_internal(a, 0, 1, graph);
-	expect(Edges.is_internal(1, a, 0, graph)).toBe(true);
-	expect(Edges.remove_internal(a, 0, graph)).toBe(1);
-	expect(() => Edges.get_internal(a, 0, graph)).toThrow(
+	Edges.add_internal(a, 0, 1, edges);
+	expect(Edges.is_internal(1, a, 0, edges)).toBe(true);
+	expect(Edges.remove_internal(a, 0, edges)).toBe(1);
+	expect(() => Edges.get_internal(a, 0, edges)).toThrow(
 		`Site 0 of agent ${a} has no state`,
 	);
-	expect(() => Edges.add_link(a, 1, b, 1, graph)).toThrow("no site 1");
+	expect(() => Edges.add_link(a, 1, b, 1, edges)).toThrow("no site 1");
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
-	expect(() => Edges.get_sort(7, graph)).toThrow("Agent 7 has no type");
+	expect(() => Edges.get_sort(7, edges)).toThrow("Agent 7 has no type");
 
-	Edges.remove_agent(b, graph);
-	const c = Edges.add_agent(9, sigs, 1, graph);
-	const others = Edges.all_agents_where((_, type) => type === 1, graph);
+	Edges.remove_agent(b, edges);
+	const c = Edges.add_agent(9, sigs, 1, edges);
+	const others = Edges.all_agents_where((_, type) => type === 1, edges);
 	expect(
 		IntCollection.fold((id, ids) => [...ids, id], others, [] as number[]),
 	).toEqual([c]);
-	expect(Edges.debug_print(graph)).toBe(
+	expect(Edges.debug_print(edges)).toBe(
 		"0: type 0 (0[?] 1[?] 2[?])\n9: type 1 (0[?])",
 	);
 });
 
 /** Components as a walk from every agent finds them, each named by its least agent. */
-function partition(graph: Edges.t, agents: Iterable<number>) {
+function partition(edges: Edges.t, agents: Iterable<number>) {
 	const names = new Map<number, number>();
 	for (const start of agents) {
 		const reached = names.has(start) ? [] : [start];
 		for (const id of reached) {
 			names.set(id, start);
-			for (let site = 0; site < Edges.arity(graph, id); site++) {
-				const partner = Edges.partner(graph, id, site);
-				const back = Edges.partner_site(graph, id, site);
-				if (partner >= 0 && !Edges.link_exists(partner, back, id, site, graph))
+			for (let site = 0; site < Edges.arity(edges, id); site++) {
+				const partner = Edges.partner(edges, id, site);
+				const back = Edges.partner_site(edges, id, site);
+				if (partner >= 0 && !Edges.link_exists(partner, back, id, site, edges))
 					throw new Error(`The bond at site ${site} of ${id} has one end only`);
 				if (partner >= 0 && !names.has(partner) && !reached.includes(partner))
 					reached.push(partner);
@@ -91,21 +91,21 @@ test.each([
 	"bonds and components of %s agents stay right through random changes",
 	(_, sigs) => {
 		const draw = below(7);
-		const graph = Edges.empty(true);
+		const edges = Edges.empty(true);
 		const present = new Set<number>();
 		const add = () => {
 			const type = draw(Signature.size(sigs) - 1);
-			const id = Edges.add_agent(undefined, sigs, type, graph);
+			const id = Edges.add_agent(undefined, sigs, type, edges);
 			present.add(id);
-			expect(Edges.get_connected_component(id, graph)).toBe(id);
+			expect(Edges.get_connected_component(id, edges)).toBe(id);
 		};
 		const unlink = (id: number, site: number) => {
-			const to = Edges.link_destination(id, site, graph);
+			const to = Edges.link_destination(id, site, edges);
 			if (to === undefined) return;
-			const old = Edges.get_connected_component(id, graph);
-			const made = Edges.remove_link(id, site, to.agent.id, to.site, graph);
+			const old = Edges.get_connected_component(id, edges);
+			const made = Edges.remove_link(id, site, to.agent.id, to.site, edges);
 			const ends = [id, to.agent.id].map((end) =>
-				Edges.get_connected_component(end, graph),
+				Edges.get_connected_component(end, edges),
 			);
 			expect(new Set(ends)).toEqual(
 				new Set(made === Edges.no_component ? [old] : [old, made]),
@@ -116,29 +116,29 @@ test.each([
 			const agents = [...present];
 			const id = agents[draw(agents.length)];
 			const other = agents[draw(agents.length)];
-			const site = draw(Edges.arity(graph, id));
-			const other_site = draw(Edges.arity(graph, other));
+			const site = draw(Edges.arity(edges, id));
+			const other_site = draw(Edges.arity(edges, other));
 			if (draw(40) === 0) {
-				for (let s = 0; s < Edges.arity(graph, id); s++) unlink(id, s);
-				Edges.remove_agent(id, graph);
+				for (let s = 0; s < Edges.arity(edges, id); s++) unlink(id, s);
+				Edges.remove_agent(id, edges);
 				present.delete(id);
 				add();
-			} else if (Edges.partner(graph, id, site) >= 0) {
+			} else if (Edges.partner(edges, id, site) >= 0) {
 				if (draw(2) === 0) unlink(id, site);
-			} else if (Edges.partner(graph, other, other_site) < 0) {
+			} else if (Edges.partner(edges, other, other_site) < 0) {
 				const names = [id, other].map((end) =>
-					Edges.get_connected_component(end, graph),
+					Edges.get_connected_component(end, edges),
 				);
-				const gone = Edges.add_link(id, site, other, other_site, graph);
-				const kept = Edges.get_connected_component(id, graph);
+				const gone = Edges.add_link(id, site, other, other_site, edges);
+				const kept = Edges.get_connected_component(id, edges);
 				expect(new Set(names)).toEqual(
 					new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
 				);
 			}
-			const found = partition(graph, present);
+			const found = partition(edges, present);
 			const least_of = new Map<number, number>();
 			const wrong = [...found].filter(([agent, least]) => {
-				const name = Edges.get_connected_component(agent, graph);
+				const name = Edges.get_connected_component(agent, edges);
 				if (!least_of.has(name)) least_of.set(name, least);
 				return found.get(name) !== least || least_of.get(name) !== least;
 			});
@@ -148,12 +148,12 @@ test.each([
 );
 
 test("paths are the shortest, within the distance that is allowed", () => {
-	const graph = Edges.empty(true);
+	const edges = Edges.empty(true);
 	// a-b-c-d, closed to a ring by a-d through e, and f apart
 	const chain = "A(y[1], z[5]), A(x[1], y[2]), A(x[2], y[3]), A(x[3], z[4])";
-	const [a, b, c, d, e, f] = add(graph, sigs, `${chain}, A(x[4], z[5]), A()`);
+	const [a, b, c, d, e, f] = add(edges, sigs, `${chain}, A(x[4], z[5]), A()`);
 	const reached = (distance: number | undefined, x: number[], y: number[]) =>
-		Paths.are_connected(distance, graph, x, y)?.map(({ reached, left }) => [
+		Paths.are_connected(distance, edges, x, y)?.map(({ reached, left }) => [
 			left.agent.id,
 			reached.agent.id,
 		]);
@@ -168,13 +168,13 @@ test("paths are the shortest, within the distance that is allowed", () => {
 	expect(reached(1, [a, b], [b, d])).toBeUndefined();
 	expect(reached(1, [d, e], [a, d])).toEqual([[e, a]]);
 
-	const path = Paths.are_connected(2, graph, [a], [c]) ?? [];
+	const path = Paths.are_connected(2, edges, [a], [c]) ?? [];
 	expect(Paths.print_path(sigs, path)).toBe(
 		`/*${c}*/A.x-y /*${b}*/A.x-/*${a}*/A.y`,
 	);
-	expect(Paths.is_valid_path(path, graph)).toBe(true);
-	Edges.remove_link(a, 1, b, 0, graph);
-	expect(Paths.is_valid_path(path, graph)).toBe(false);
+	expect(Paths.is_valid_path(path, edges)).toBe(true);
+	Edges.remove_link(a, 1, b, 0, edges);
+	expect(Paths.is_valid_path(path, edges)).toBe(false);
 	expect(reached(undefined, [a], [c])).toHaveLength(3);
 	expect(() => Edges.get_connected_component(0, Edges.empty(false))).toThrow(
 		"keeps no connected components",

@@ -6,7 +6,7 @@ import { below } from "./site_graphs.ts";
 
 type draw = (bound: number) => number;
 type end = readonly [agent: number, site: number];
-type graph = readonly {
+type edges = readonly {
 	readonly type: number;
 	readonly partners: (end | undefined)[];
 }[];
@@ -39,24 +39,24 @@ const declarations = `%agent: A(x, y)
 %init: 1 B(x[1], y[2]), B(x[2], y[1])
 `;
 
-function random_graph(draw: draw): graph {
-	const graph: graph = Array.from({ length: 5 }, () => ({
+function random_graph(draw: draw): edges {
+	const edges: edges = Array.from({ length: 5 }, () => ({
 		type: draw(2),
 		partners: [undefined, undefined],
 	}));
 	for (let tries = 0; tries < 15; tries++) {
 		const [[type, site], [other_type, other_site]] = bonds[draw(bonds.length)];
-		const one = draw(graph.length);
-		const other = draw(graph.length);
-		const { partners } = graph[one];
-		const others = graph[other].partners;
-		if (graph[one].type !== type || graph[other].type !== other_type) continue;
+		const one = draw(edges.length);
+		const other = draw(edges.length);
+		const { partners } = edges[one];
+		const others = edges[other].partners;
+		if (edges[one].type !== type || edges[other].type !== other_type) continue;
 		if (partners[site] || others[other_site]) continue;
 		if (one === other && site === other_site) continue;
 		partners[site] = [other, other_site];
 		others[other_site] = [one, site];
 	}
-	return graph;
+	return edges;
 }
 
 const random_pattern = (draw: draw): string => {
@@ -69,19 +69,19 @@ const random_pattern = (draw: draw): string => {
 };
 
 /** In how many ways the agents of the mixture can be found in the graph. */
-function places(graph: graph, mixture: LDuvov.rule_mixture): number {
+function places(edges: edges, mixture: LDuvov.rule_mixture): number {
 	const images: number[] = [];
 	const fits = (): boolean => {
 		const ends = new Map<number, end>();
 		return mixture.every(({ ra_ports }, i) =>
 			ra_ports.every(({ link: [link] }, site) => {
-				const partner = graph[images[i]].partners[site];
+				const partner = edges[images[i]].partners[site];
 				if (link.kind === "ANY") return true;
 				if (link.kind === "FREE") return partner === undefined;
 				if (partner === undefined) return false;
 				if (link.kind === "Bond_type")
 					return (
-						graph[partner[0]].type === link.agent_type &&
+						edges[partner[0]].type === link.agent_type &&
 						partner[1] === link.site
 					);
 				if (link.kind !== "Bond") return true;
@@ -98,7 +98,7 @@ function places(graph: graph, mixture: LDuvov.rule_mixture): number {
 		if (images.length === mixture.length) return fits() ? 1 : 0;
 		const { ra_type } = mixture[images.length];
 		let found = 0;
-		graph.forEach(({ type }, agent) => {
+		edges.forEach(({ type }, agent) => {
 			if (type !== ra_type || images.includes(agent)) return;
 			images.push(agent);
 			found += count();
@@ -119,12 +119,12 @@ test("whatever fits an open pattern fits exactly one of those without open bonds
 		if (observable.kind !== "Pattern_count") throw new Error(text);
 		const closed = Open_bonds.complete(scope.contact_map, observable.mix);
 		for (let i = 0; i < 5; i++) {
-			const graph = random_graph(draw);
-			const expected = places(graph, observable.mix);
+			const edges = random_graph(draw);
+			const expected = places(edges, observable.mix);
 			found += expected;
 			expect(
-				closed.reduce((sum, mixture) => sum + places(graph, mixture), 0),
-				`${text} in ${JSON.stringify(graph)}`,
+				closed.reduce((sum, mixture) => sum + places(edges, mixture), 0),
+				`${text} in ${JSON.stringify(edges)}`,
 			).toBe(expected);
 		}
 	}

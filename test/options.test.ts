@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import * as Rorid_args from "../core/cli/rorid_args.ts";
 import * as Run_cli_args from "../core/cli/run_cli_args.ts";
 import * as Superarg from "../core/cli/superarg.ts";
-import * as SuperargTk from "../core/cli/superargTk.ts";
 import * as Version from "../core/cli/version.ts";
 import { terminal } from "./terminal.ts";
 
@@ -64,15 +63,15 @@ function parse(...words: string[]) {
 		}),
 	];
 	const { host } = terminal({});
-	const files = SuperargTk.parse(host, "", table, ["default"], words);
+	const files = Superarg.parse(host, "", table, words);
 	return { done, files };
 }
 
 test.each([
 	[["a", "--fast", "b"], [["fast", true]], ["a", "b"]],
-	[["--no-fast"], [["fast", false]], ["default"]],
+	[["--no-fast"], [["fast", false]], []],
 	[["-size", "3", "--fast", "x"], [["3", "--fast"]], ["x"]],
-	[["-no-size"], [["any size"]], ["default"]],
+	[["-no-size"], [["any size"]], []],
 	[
 		["--best", "x"],
 		[
@@ -127,7 +126,7 @@ test("the help shows what its reader can use, and fits on a screen", async () =>
 		option("--never", undefined, { level: "Hidden" }),
 	];
 	const keys = (shown: Superarg.level) =>
-		Superarg.print_help("title", false, shown, table).match(/^ {2}--\w+/gm);
+		Superarg.print_help("title", shown, table).match(/^ {2}--\w+/gm);
 	expect(keys("Normal")).toEqual(["  --first", "  --second"]);
 	expect(keys("Expert")).toEqual([
 		"  --first",
@@ -135,7 +134,7 @@ test("the help shows what its reader can use, and fits on a screen", async () =>
 		"  --second",
 		"  --second",
 	]);
-	expect(Superarg.print_help("title", true, "Expert", table)).toMatch(
+	expect(Superarg.print_help("title", "Expert", table)).toMatch(
 		/\(9 lines\)\n$/,
 	);
 

@@ -3,8 +3,7 @@ import type * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Data from "../core/simulation/data.ts";
-import * as Din from "../core/simulation/din.ts";
-import type * as Fluxmap from "../core/simulation/fluxmap.ts";
+import * as Fluxmap from "../core/simulation/fluxmap.ts";
 import * as Models from "./models.ts";
 import { all, run } from "./run.ts";
 
@@ -49,17 +48,17 @@ const flux_map: Fluxmap.t = {
 };
 
 test("a flux map passes through JSON", () => {
-	const json = JsonUtil.string_of_write(Din.codec, flux_map);
+	const json = JsonUtil.string_of_write(Fluxmap.codec, flux_map);
 	expect(JSON.parse(json).din_fluxs).toEqual([
 		[0, 0, 0],
 		[0, 3.7, -0.4],
 		[0, 0, 0],
 	]);
-	expect(JsonUtil.read_of_string(Din.codec, json)).toEqual(flux_map);
+	expect(JsonUtil.read_of_string(Fluxmap.codec, json)).toEqual(flux_map);
 });
 
 test("in the graph of a flux map there is an arrow for each influence", () => {
-	const arrows = text_of((sink) => Din.print_dot_din(sink, flux_map))
+	const arrows = text_of((sink) => Fluxmap.print_dot(sink, flux_map))
 		.split("\n")
 		.filter((line) => line.includes("->"));
 	expect(arrows).toEqual([
@@ -69,7 +68,7 @@ test("in the graph of a flux map there is an arrow for each influence", () => {
 });
 
 test("no name of a rule runs as a script in the page of a flux map", () => {
-	const page = text_of((sink) => Din.print_html_din(sink, flux_map));
+	const page = text_of((sink) => Fluxmap.print_html(sink, flux_map));
 	expect(page.match(/<\/script>/g)).toHaveLength(1);
 	expect(page).toContain("map.setFlux({");
 	expect(page).not.toMatch(/src=/);

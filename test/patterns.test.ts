@@ -329,12 +329,12 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 	make("A(x[1], y{p}), B(a[1])");
 	const { id, pattern } = make("A(x[1]), B(a[1])");
 	const env = finalize();
-	const graph = Edges.empty(false);
+	const edges = Edges.empty(false);
 	const [a, b] = [0, 1].map((type) => ({
-		id: Edges.add_agent(undefined, sigs, type, graph),
+		id: Edges.add_agent(undefined, sigs, type, edges),
 		type,
 	}));
-	Edges.add_link(a.id, 0, b.id, 0, graph);
+	Edges.add_link(a.id, 0, b.id, 0, edges);
 	const towards = (agent: Agent.t) =>
 		({
 			kind: "ToNode",
@@ -347,20 +347,20 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 	for (const found of seen) {
 		expect(found?.id).toBe(id);
 		expect(found?.renaming).toEqual(
-			Matching.reconstruct_renaming(Matching.compile(env), graph, id, a.id),
+			Matching.reconstruct_renaming(Matching.compile(env), edges, id, a.id),
 		);
 	}
 	const in_u = { kind: "ToInternal", state: 0 } as const;
 	expect(Pattern_env.navigate(env, a, 1, in_u)).toBeUndefined();
 
 	const short = Pattern.navigation(pattern, false);
-	const walk = Navigation.concretize(a, graph, short);
-	expect(walk?.map((step) => Navigation.check_edge(graph, step))).toEqual([
+	const walk = Navigation.concretize(a, edges, short);
+	expect(walk?.map((step) => Navigation.check_edge(edges, step))).toEqual([
 		true,
 	]);
-	expect(Navigation.concretize(b, graph, short)).toBeUndefined();
-	Edges.remove_link(a.id, 0, b.id, 0, graph);
-	expect(walk?.map((step) => Navigation.check_edge(graph, step))).toEqual([
+	expect(Navigation.concretize(b, edges, short)).toBeUndefined();
+	Edges.remove_link(a.id, 0, b.id, 0, edges);
+	expect(walk?.map((step) => Navigation.check_edge(edges, step))).toEqual([
 		false,
 	]);
 });
@@ -401,41 +401,41 @@ test("instances are rebuilt from their roots", () => {
 	const { sigs, make, finalize } = patterns_over("A(x{u p}, y{u p})", "B(a)");
 	const both = make("A(x{u}, y{p})");
 	const pair = make("A(x[1]), A(y[1])");
-	const domain = Matching.compile(finalize());
-	const graph = Edges.empty(false);
+	const matcher = Matching.compile(finalize());
+	const edges = Edges.empty(false);
 	const states = [
 		[0, 1],
 		[0, 0],
 		[1, 1],
 	];
 	const agents = states.map((states) => {
-		const id = Edges.add_agent(undefined, sigs, 0, graph);
+		const id = Edges.add_agent(undefined, sigs, 0, edges);
 		states.forEach((state, site) => {
-			Edges.add_free(id, site, graph);
-			Edges.add_internal(id, site, state, graph);
+			Edges.add_free(id, site, edges);
+			Edges.add_internal(id, site, state, edges);
 		});
 		return id;
 	});
 	const roots = (pattern: number) =>
 		agents.filter((id) =>
-			Matching.is_root_of(domain, graph, { id, type: 0 }, pattern),
+			Matching.is_root_of(matcher, edges, { id, type: 0 }, pattern),
 		);
 	expect(roots(both.id)).toEqual([agents[0]]);
 
-	Edges.add_link(agents[2], 0, agents[1], 1, graph);
+	Edges.add_link(agents[2], 0, agents[1], 1, edges);
 	const [root] = roots(pair.id);
 	const images = new Int32Array([agents[0], -1, -1]);
 	const place = (node: number) =>
-		1 + Matching.node_place(domain, pair.id, pair.nodes[node]);
-	expect(Matching.reconstruct(domain, graph, pair.id, root, images, 1)).toBe(
+		1 + Matching.node_place(matcher, pair.id, pair.nodes[node]);
+	expect(Matching.reconstruct(matcher, edges, pair.id, root, images, 1)).toBe(
 		true,
 	);
 	expect([images[place(0)], images[place(1)]]).toEqual([agents[2], agents[1]]);
 	images[0] = agents[1];
-	expect(Matching.reconstruct(domain, graph, pair.id, root, images, 1)).toBe(
+	expect(Matching.reconstruct(matcher, edges, pair.id, root, images, 1)).toBe(
 		false,
 	);
 	expect(
-		Matching.reconstruct(domain, graph, pair.id, agents[0], images, 0),
+		Matching.reconstruct(matcher, edges, pair.id, agents[0], images, 0),
 	).toBe(false);
 });

@@ -78,11 +78,10 @@ test("sites are compared by name, counters aside", () => {
 	const [[left, right, other]] = mixture("A(x), A(x{u}, c{=1}), A(y)");
 	const sites = (agent: Ast.agent) =>
 		agent.kind === "Present" ? agent.sites : [];
-	const compare = (raise: boolean, to: Ast.agent) =>
-		Ast_mixture.no_more_site_on_right(raise, sites(left), sites(to));
-	expect(compare(true, right)).toBe(true);
-	expect(compare(false, other)).toBe(false);
-	expect(() => compare(true, other)).toThrow('"y"');
+	const compare = (to: Ast.agent) =>
+		Ast_mixture.no_more_site_on_right(sites(left), sites(to));
+	expect(compare(right)).toBe(true);
+	expect(compare(other)).toBe(false);
 });
 
 test("bonds join the sites that bear one number", () => {

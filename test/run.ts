@@ -5,14 +5,16 @@ import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Eval from "../core/grammar/eval.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import type * as Data from "../core/simulation/data.ts";
-import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import type * as Graph_state from "../core/simulation/graph_state.ts";
+import * as Reports from "../core/simulation/reports.ts";
+import * as Start from "../core/simulation/start.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
 import type * as Trace from "../core/simulation/trace.ts";
 import * as Trace_file from "../core/simulation/trace_file.ts";
 import { compile } from "./compile.ts";
 
 export type run = {
-	readonly graph: Rule_interpreter.t;
+	readonly graph: Graph_state.t;
 	readonly state: State_interpreter.t;
 	/** Everything that the run has reported so far. */
 	readonly reported: Data.t[];
@@ -38,26 +40,25 @@ export async function begin(
 		seed = 1,
 		until: max_time,
 		events: max_event,
-		start: init_t = 0,
+		start: init_time,
 		period: plot_period = { kind: "DT", time: 1 },
 		with_trace,
 		with_delta_activities,
 	}: options = {},
 ): Promise<run> {
 	const counter = Counter.create({
-		init_t,
+		init_time,
 		max_time,
 		max_event,
 		plot_period,
-		nb_rules: compiled.model.rules.length,
+		rules: compiled.model.rules.length,
 	});
 	const reported: Data.t[] = [];
-	const { graph, state } = await Eval.build_initial_state(
-		{
-			pause: async () => {},
-			outputs: (output) => reported.push(output),
-		},
-		compiled,
+	const { graph, state } = await Start.build_initial_state(
+		async () => {},
+		(output) => reported.push(output),
+		compiled.model,
+		compiled.initial_state,
 		counter,
 		Random_state.make(seed),
 		{ with_trace, with_delta_activities },
@@ -71,7 +72,7 @@ export function go_on(
 	is_enough: () => boolean = () => false,
 ): void {
 	const outputs = (output: Data.t) => reported.push(output);
-	const settings = State_interpreter.default_settings;
+	const settings = { report_when_stuck: true, max_null_events: 10 };
 	do {
 		if (State_interpreter.one_event(outputs, settings, graph, state)) return;
 	} while (!is_enough());
@@ -93,10 +94,14 @@ export const all = <kind extends Data.t["kind"]>(
 			output.kind === kind,
 	);
 
+/** What interventions have printed. */
+export const printed = (run: run): string[] =>
+	all(run, "Print").map(({ file_line_text }) => file_line_text);
+
 /** The trace up to now. */
 export function steps(run: run): readonly Trace.step[] {
 	const outputs = (output: Data.t) => run.reported.push(output);
-	Rule_interpreter.output_trace(outputs, run.graph);
+	Reports.output_trace(outputs, run.graph);
 	return all(run, "TraceSteps").flatMap(({ json }) =>
 		JsonUtil.read_of_string(JsonUtil.list(Trace_file.step_codec), `[${json}]`),
 	);

@@ -1,6 +1,7 @@
 /** Small makers for tests about agents and their bonds. */
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
+import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Signature from "../core/site_graphs/signature.ts";
 
@@ -39,33 +40,30 @@ function site(text: string): [string, Signature.site_sig] {
 
 /** Draws numbers below a bound, the same ones in every run. */
 export function below(seed: number): (bound: number) => number {
-	let state = seed;
-	return (bound) => {
-		state = (Math.imul(state, 1664525) + 1013904223) | 0;
-		return Math.floor(((state >>> 0) / 2 ** 32) * bound);
-	};
+	const state = Random_state.make(seed);
+	return (bound) => Random_state.int(state, bound);
 }
 
 /** Adds the agents of a text like `A(x{1}[1]), A(y[1])`; states are numbers, other sites are free. */
-export function add(graph: Edges.t, sigs: Signature.s, text: string): number[] {
+export function add(edges: Edges.t, sigs: Signature.s, text: string): number[] {
 	const ends = new Map<string, [id: number, site: number]>();
 	return [...text.matchAll(/(\w+)\(([^)]*)\)/g)].map(([, name, sites]) => {
 		const type = Signature.num_of_agent(Loc.annot_with_dummy(name), sigs);
-		const id = Edges.add_agent(undefined, sigs, type, graph);
+		const id = Edges.add_agent(undefined, sigs, type, edges);
 		Signature.get(sigs, type).decls.forEach(([site_name], site) => {
 			const state = Signature.default_internal_state(type, site, sigs);
-			if (state !== undefined) Edges.add_internal(id, site, state, graph);
-			Edges.add_free(id, site, graph);
+			if (state !== undefined) Edges.add_internal(id, site, state, edges);
+			Edges.add_free(id, site, edges);
 			const written = new RegExp(
 				`\\b${site_name}(?:{(\\d+)})?(?:\\[(\\d+)\\])?(?= |,|$)`,
 			).exec(sites);
 			if (written?.[1] !== undefined)
-				Edges.add_internal(id, site, Number(written[1]), graph);
+				Edges.add_internal(id, site, Number(written[1]), edges);
 			const bond = written?.[2];
 			if (bond === undefined) return;
 			const other = ends.get(bond);
 			if (other === undefined) ends.set(bond, [id, site]);
-			else Edges.add_link(...other, id, site, graph);
+			else Edges.add_link(...other, id, site, edges);
 		});
 		return id;
 	});

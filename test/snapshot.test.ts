@@ -9,13 +9,13 @@ import { add, below, signatures } from "./site_graphs.ts";
 const sigs = signatures("A(x, y, z{u p})", "B(a, b)");
 
 /** Copies and text of every species. */
-const species = (graph: Edges.t, signatures = sigs) =>
-	Species.build_user_snapshot(false, signatures, graph)
+const species = (edges: Edges.t, signatures = sigs) =>
+	Species.build_user_snapshot(false, signatures, edges)
 		.map(([copies, cc]) => `${copies} ${User_graph.print_cc(cc)}`)
 		.sort();
 
 test("equal complexes are counted together, however they were built", () => {
-	const graph = Edges.empty(false);
+	const edges = Edges.empty(false);
 	for (const text of [
 		"A(x[1]), B(a[1])",
 		"B(a[1]), A(x[1])",
@@ -28,8 +28,8 @@ test("equal complexes are counted together, however they were built", () => {
 		"B()",
 		"B()",
 	])
-		add(graph, sigs, text);
-	expect(species(graph)).toMatchInlineSnapshot(`
+		add(edges, sigs, text);
+	expect(species(edges)).toMatchInlineSnapshot(`
 		[
 		  "1 A(x[1], y[.], z{p}[.]), B(a[1], b[.])",
 		  "1 A(x[1], y[.], z{u}[.]), A(x[1], y[.], z{u}[.])",
@@ -43,19 +43,19 @@ test("equal complexes are counted together, however they were built", () => {
 });
 
 /** The least description from any of the agents: slow, and right. */
-function canonical(graph: Edges.t, agents: readonly number[]): string {
+function canonical(edges: Edges.t, agents: readonly number[]): string {
 	const descriptions = agents.map((start) => {
 		const order = [start];
 		const text: (string | number)[] = [];
 		for (const id of order) {
-			text.push(";", Edges.sort(graph, id));
-			for (let site = 0; site < Edges.arity(graph, id); site++) {
-				const partner = Edges.partner(graph, id, site);
+			text.push(";", Edges.sort(edges, id));
+			for (let site = 0; site < Edges.arity(edges, id); site++) {
+				const partner = Edges.partner(edges, id, site);
 				if (partner >= 0 && !order.includes(partner)) order.push(partner);
 				text.push(
-					Edges.state(graph, id, site),
+					Edges.state(edges, id, site),
 					order.indexOf(partner),
-					partner < 0 ? "" : Edges.partner_site(graph, id, site),
+					partner < 0 ? "" : Edges.partner_site(edges, id, site),
 				);
 			}
 		}
@@ -68,34 +68,34 @@ test("random complexes are grouped as a search through all orders groups them", 
 	const draw = below(3);
 	const cubic = signatures("A(x, y, z{u p})");
 	for (let round = 0; round < 60; round++) {
-		const graph = Edges.empty(true);
+		const edges = Edges.empty(true);
 		const size = 2 + draw(7);
 		const copies = new Map<string, number>();
 		for (let complex = 0; complex < 40; complex++) {
 			const agents: number[] = [];
-			for (let i = 0; i < size; i++) agents.push(...add(graph, cubic, "A()"));
+			for (let i = 0; i < size; i++) agents.push(...add(edges, cubic, "A()"));
 			// Mostly bound on all sites, so that all agents look alike.
 			for (let site = 0; site < 3; site++)
 				for (const id of agents) {
 					const other = agents[draw(size)];
 					const other_site = draw(8) === 0 ? draw(3) : site;
 					if (
-						Edges.partner(graph, id, site) < 0 &&
-						Edges.partner(graph, other, other_site) < 0 &&
+						Edges.partner(edges, id, site) < 0 &&
+						Edges.partner(edges, other, other_site) < 0 &&
 						!(id === other && site === other_site)
 					)
-						Edges.add_link(id, site, other, other_site, graph);
+						Edges.add_link(id, site, other, other_site, edges);
 				}
 			for (const name of agents) {
 				const component = agents.filter(
-					(id) => Edges.get_connected_component(id, graph) === name,
+					(id) => Edges.get_connected_component(id, edges) === name,
 				);
 				if (component.length === 0) continue;
-				const text = canonical(graph, component);
+				const text = canonical(edges, component);
 				copies.set(text, (copies.get(text) ?? 0) + 1);
 			}
 		}
-		const counted = Species.build_user_snapshot(false, cubic, graph);
+		const counted = Species.build_user_snapshot(false, cubic, edges);
 		expect(counted.map(([n]) => n).sort()).toEqual([...copies.values()].sort());
 	}
 });
@@ -104,19 +104,19 @@ const size = 30_000;
 
 /** A long complex; `step` decides in which order its agents are made. */
 function add_large(
-	graph: Edges.t,
+	edges: Edges.t,
 	step: number,
 	{ is_closed = true, has_rungs = false, is_marked = (_: number) => false },
 ): void {
 	const ids: number[] = [];
 	for (let i = 0; i < size; i++)
-		ids.push(Edges.add_agent(undefined, sigs, 0, graph));
+		ids.push(Edges.add_agent(undefined, sigs, 0, edges));
 	const place = (i: number) => ids[(i * step) % size];
 	for (let i = 0; i < size; i++) {
-		Edges.add_internal(place(i), 2, is_marked(i) ? 1 : 0, graph);
-		if (is_closed || i > 0) Edges.add_link(place(i), 0, place(i + 1), 1, graph);
+		Edges.add_internal(place(i), 2, is_marked(i) ? 1 : 0, edges);
+		if (is_closed || i > 0) Edges.add_link(place(i), 0, place(i + 1), 1, edges);
 		if (has_rungs && i < size / 2)
-			Edges.add_link(place(i), 2, place(i + size / 2), 2, graph);
+			Edges.add_link(place(i), 2, place(i + size / 2), 2, edges);
 	}
 }
 
@@ -130,48 +130,48 @@ test.each([
 		{ is_marked: (i: number) => i % 100 === 0 && i !== 700 },
 	],
 ])("a %s of 30,000 agents is known again", (_, shape) => {
-	const graph = Edges.empty(false);
-	add_large(graph, 1, shape);
-	add_large(graph, 12_347, shape);
-	const snapshot = Species.build_user_snapshot(false, sigs, graph);
+	const edges = Edges.empty(false);
+	add_large(edges, 1, shape);
+	add_large(edges, 12_347, shape);
+	const snapshot = Species.build_user_snapshot(false, sigs, edges);
 	expect(snapshot.map(([copies, [agents]]) => [copies, agents.length])).toEqual(
 		[[2, size]],
 	);
 });
 
 test("chains of counter agents are shown as values, and twins not at all", () => {
-	const twin = Signature.inverted_counter_name("c");
+	const twin = Signature.twin_name("c");
 	const counted = signatures(
 		`M(${twin}{-5 -1}, x, c{1 5})`,
 		`${Signature.counter_agent_name}(a, b)`,
 	);
-	const graph = Edges.empty(false);
+	const edges = Edges.empty(false);
 	const bind_chain = (id: number, site: number, length: number) => {
 		let end: [number, number] = [id, site];
 		for (let i = 0; i < length; i++) {
-			const unit = Edges.add_agent(undefined, counted, 1, graph);
-			Edges.add_link(...end, unit, 0, graph);
+			const unit = Edges.add_agent(undefined, counted, 1, edges);
+			Edges.add_link(...end, unit, 0, edges);
 			end = [unit, 1];
 		}
-		Edges.add_free(...end, graph);
+		Edges.add_free(...end, edges);
 	};
-	const [m] = add(graph, counted, "M(x[1]), M(x[1])");
+	const [m] = add(edges, counted, "M(x[1]), M(x[1])");
 	for (const id of [m, m + 1]) {
 		bind_chain(id, 2, 3);
 		bind_chain(id, 0, 3);
 	}
-	expect(species(graph, counted)).toEqual(["1 M(x[1], c{=3}), M(x[1], c{=3})"]);
-	expect(User_graph.print_cc(Species.species(counted, m + 1, graph))).toBe(
+	expect(species(edges, counted)).toEqual(["1 M(x[1], c{=3}), M(x[1], c{=3})"]);
+	expect(User_graph.print_cc(Species.species(counted, m + 1, edges))).toBe(
 		`/*${m + 1}*/M(x[1], c{=3}), /*${m}*/M(x[1], c{=3})`,
 	);
-	bind_chain(add(graph, counted, "M()")[0], 2, size);
-	expect(species(graph, counted)).toContain(`1 M(x[.], c{=${size}})`);
+	bind_chain(add(edges, counted, "M()")[0], 2, size);
+	expect(species(edges, counted)).toContain(`1 M(x[.], c{=${size}})`);
 });
 
 test("components pass through JSON and are drawn", () => {
-	const graph = Edges.empty(false);
-	const [a] = add(graph, sigs, "A(x[1] y[2] z{1}), B(b[1]), B(a[2])");
-	const read = Species.species(sigs, a, graph);
+	const edges = Edges.empty(false);
+	const [a] = add(edges, sigs, "A(x[1] y[2] z{1}), B(b[1]), B(a[2])");
+	const read = Species.species(sigs, a, edges);
 	const [[first, ...others]] = read;
 	const port = (port_links: User_graph.port_links) => ({
 		site_name: "s",

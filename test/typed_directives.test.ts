@@ -3,7 +3,7 @@ import * as ExceptionDefn from "../core/dataStructures/exceptionDefn.ts";
 import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Evaluator from "../core/grammar/evaluator.ts";
 import * as Parser4 from "../core/grammar/parser4.ts";
-import * as Rule_interpreter from "../core/simulation/rule_interpreter.ts";
+import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Pattern_env from "../core/site_graphs/pattern_env.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
@@ -37,7 +37,7 @@ const condition = (run: run, text: string) =>
 
 /** Whether the typed condition holds now. */
 const holds = (run: run, text: string): boolean =>
-	Rule_interpreter.value_bool(run.graph, condition(run, text));
+	Graph_state.value_bool(run.graph, condition(run, text));
 
 test("typed effects happen at once, with patterns that the model has never seen", async () => {
 	const cases = [
@@ -100,7 +100,7 @@ test("an open bond counts once, whoever the partner is", async () => {
 test("a run pauses right after the event that makes the condition true", async () => {
 	const run = await start(Models.binding, { until: 100 });
 	const enough = condition(run, "|B(x[x.A])| > 5 || [T] > 50");
-	go_on(run, () => Rule_interpreter.value_bool(run.graph, enough));
+	go_on(run, () => Graph_state.value_bool(run.graph, enough));
 	expect(holds(run, "'AB' = 6")).toBe(true);
 });
 

@@ -1,9 +1,9 @@
 /** The options that all tools share, and the groups in which help shows options. */
-
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Parameter from "../parameters/parameter.ts";
 import type * as Superarg from "./superarg.ts";
+import * as Values from "./values.ts";
 import * as Version from "./version.ts";
 
 export const data_set = { name: "Data set", number: 0 } as const;
@@ -26,12 +26,11 @@ export const debug_mode = {
 } as const;
 
 export type t = {
-	debug: boolean;
 	/** An unexpected failure shows where in the program it happened. */
 	backtrace: boolean;
 };
 
-export const defaults = (): t => ({ debug: false, backtrace: false });
+export const defaults = (): t => ({ backtrace: false });
 
 export const options = (
 	host: Pick<Host.t, "print">,
@@ -52,25 +51,14 @@ export const options = (
 	},
 	{
 		key: "--debug",
-		kind: {
-			kind: "Switch",
-			set: (on) => {
-				common.debug = on;
-				Parameter.changeable.debug_modeOn = on;
-			},
-		},
+		kind: Values.flag(Values.member(Parameter.changeable, "debug_modeOn")),
 		help: "Enable debug mode",
 		categories: [[debug_mode, 0]],
 		level: "Expert",
 	},
 	{
 		key: "--backtrace",
-		kind: {
-			kind: "Switch",
-			set: (on) => {
-				common.backtrace = on;
-			},
-		},
+		kind: Values.flag(Values.member(common, "backtrace")),
 		help: "Backtracing exceptions",
 		categories: [[debug_mode, 1]],
 		level: "Expert",

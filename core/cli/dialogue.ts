@@ -7,12 +7,12 @@ import * as Pp from "../dataStructures/pp.ts";
 import * as Evaluator from "../grammar/evaluator.ts";
 import * as Model_file from "../grammar/model_file.ts";
 import * as Parser4 from "../grammar/parser4.ts";
-import type * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import type * as Graph_state from "../simulation/graph_state.ts";
 import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Outputs from "./outputs.ts";
 
-export type answer =
+type answer =
 	| { readonly kind: "End" }
 	/** The run pauses again once the condition holds. */
 	| {
@@ -29,7 +29,7 @@ export function ask(
 	host: Host.with_files,
 	outputs: Outputs.t,
 	settings: Evaluator.settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: State_interpreter.t,
 ): answer {
 	const { counter } = graph;
@@ -54,7 +54,7 @@ export function ask(
 				state,
 				Parser4.standalone_effect_list(line),
 			);
-			Outputs.input_modifications(outputs, graph.model, counter, effects);
+			Outputs.note_effects(outputs, graph.model, counter, effects);
 			if (is_stopped) return { kind: "End" };
 		} catch (error) {
 			if (!ExceptionDefn.is_located(error)) throw error;

@@ -44,7 +44,7 @@ export const with_extension = (name: string, extension: string): string =>
 
 // Directories
 
-export const mk_dir_r = ({ host }: t, name: string): void => {
+const mk_dir_r = ({ host }: t, name: string): void => {
 	if (name !== "" && host.kind_of(name) === undefined)
 		host.make_directory(name);
 };
@@ -63,7 +63,7 @@ export function set_dir(files: t, name: string): void {
 const agreement: ReadonlySet<string> = new Set(["y", "Y", "yes", "YES", "Yes"]);
 
 /** Asks before a file is overwritten. Any answer but yes ends the program. */
-export function check_not_exists(files: t, name: string): void {
+function check_not_exists(files: t, name: string): void {
 	const { host } = files;
 	const file = path(files, name);
 	if (name === "" || host.kind_of(file) === undefined) return;

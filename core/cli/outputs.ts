@@ -12,8 +12,7 @@ import * as Parameter from "../parameters/parameter.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
-import * as Din from "../simulation/din.ts";
-import type * as Fluxmap from "../simulation/fluxmap.ts";
+import * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
 import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Plot from "../simulation/plot.ts";
@@ -26,7 +25,7 @@ import * as Duvov_files from "./duvov_files.ts";
 import * as Pp_svg from "./pp_svg.ts";
 
 /** The ending of the file says how the plot is written. */
-export type plot_settings = {
+type plot_settings = {
 	readonly file: string;
 	/** The observables as the model text has them. */
 	readonly legend: readonly string[];
@@ -57,10 +56,9 @@ export type t = {
 	readonly trace: list | undefined;
 	readonly activities: list | undefined;
 	readonly inputs: Host.channel | undefined;
-	/** Files that interventions print to, by name. */
-	readonly print_desc: Map<string, Host.channel>;
-	/** Files of species that are being followed. */
-	readonly species_desc: Map<string, Host.channel>;
+	/** By name: the files that interventions print to, and those of species. */
+	readonly prints: Map<string, Host.channel>;
+	readonly species: Map<string, Host.channel>;
 	/** The names of snapshots and flux maps: each has a file of its own. */
 	readonly taken: Set<string>;
 };
@@ -105,30 +103,27 @@ export function initialize(
 		inputs:
 			settings.inputs_file === undefined
 				? undefined
-				: Duvov_files.apart(
+				: open_inputs(
 						files,
-						initial_inputs(
-							files,
-							settings.inputs_file,
-							Initial_inputs.print_initial_inputs(
-								uuid,
-								conf,
-								model,
-								settings.plot.legend,
-								initial_state,
-							),
+						settings.inputs_file,
+						Initial_inputs.print_initial_inputs(
+							uuid,
+							conf,
+							model,
+							settings.plot.legend,
+							initial_state,
 						),
 					),
-		print_desc: new Map(),
-		species_desc: new Map(),
+		prints: new Map(),
+		species: new Map(),
 		taken: new Set(),
 	};
 }
 
-function initial_inputs(
+function open_inputs(
 	files: Duvov_files.t,
 	name: string,
-	text: string,
+	beginning: string,
 ): Host.channel {
 	const { model_extension } = Duvov_files;
 	const channel = Duvov_files.open_out_fresh(
@@ -138,18 +133,16 @@ function initial_inputs(
 		"",
 		model_extension,
 	);
-	channel.write(text);
-	return channel;
+	channel.write(beginning);
+	return Duvov_files.apart(files, channel);
 }
-
-/** Whether rules are shown with the hidden agents that stand for counters. */
-const no_counters = (): boolean => Parameter.changeable.debug_modeOn;
 
 /** The interventions and the rules of the model text, as the changes number them. */
 function activities_head(model: Model.t): string {
+	const { debug_modeOn } = Parameter.changeable;
 	const names = [Model.interventions_label];
 	for (let rule = 1; rule <= model.ast_rules.length; rule++)
-		names.push(Model.print_ast_rule(model, rule, no_counters()));
+		names.push(Model.print_ast_rule(model, rule, debug_modeOn));
 	return `{"rules":${Json.to_string(names)},"changes":[`;
 }
 
@@ -169,26 +162,25 @@ export const sink =
 				return;
 			case "DeltaActivities":
 				if (outputs.activities !== undefined)
-					add_json(
+					add(
 						outputs.activities,
-						output.changes.map(({ syntactic_rule, before, after }) => [
-							syntactic_rule,
-							...[before, after].map((x) => Nbr.codec.to_json(Nbr.F(x))),
-						]),
+						Json.to_string(
+							output.changes.map(({ syntactic_rule, before, after }) => [
+								syntactic_rule,
+								...[before, after].map((x) => Nbr.codec.to_json(Nbr.F(x))),
+							]),
+						),
 					);
 				return;
 			case "Print": {
 				const line = output.file_line_text + Pp.line_break;
 				if (output.file_line_name === undefined) host.print(line);
-				else
-					get_desc(outputs, output.file_line_name, outputs.print_desc).write(
-						line,
-					);
+				else named(outputs, output.file_line_name, outputs.prints).write(line);
 				return;
 			}
 			case "Species": {
 				const { file, time, species } = output;
-				get_desc(outputs, file, outputs.species_desc).write(
+				named(outputs, file, outputs.species).write(
 					`${Nbr.short_text(time)}\t${User_graph.print_cc(species)}${Pp.line_break}`,
 				);
 				return;
@@ -196,7 +188,7 @@ export const sink =
 			case "Snapshot":
 				write_document(
 					outputs,
-					output.file || "snap",
+					output.file,
 					String(output.snapshot.snapshot_event),
 					snapshot_forms,
 					output.snapshot,
@@ -228,13 +220,10 @@ function add(list: list, text: string): void {
 	write(text);
 }
 
-const add_json = (list: list, json: Json.t): void =>
-	add(list, Json.to_string(json));
-
 const nowhere: Host.channel = { write: () => {}, close: () => {} };
 
 /** The file with this name, which is opened when it is first needed. */
-export function get_desc(
+function named(
 	{ files }: t,
 	name: string,
 	table: Map<string, Host.channel>,
@@ -291,9 +280,9 @@ const snapshot_forms: forms<Data.snapshot> = [
 ];
 
 const flux_map_forms: forms<Fluxmap.t> = [
-	[".json", (sink, value) => JsonUtil.write(Din.codec, sink, value)],
-	[".dot", Din.print_dot_din],
-	[".html", Din.print_html_din],
+	[".json", (sink, value) => JsonUtil.write(Fluxmap.codec, sink, value)],
+	[".dot", Fluxmap.print_dot],
+	[".html", Fluxmap.print_html],
 ];
 
 /** Several documents with one name get a file each. */
@@ -321,18 +310,16 @@ function write_document<T>(
 }
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
-export function input_modifications(
+export function note_effects(
 	{ inputs }: t,
 	model: Model.t,
 	counter: Counter.t,
-	modifications: readonly Interventions.modification[],
+	effects: readonly Interventions.effect[],
 ): void {
-	const effects = modifications.map(
-		(one) =>
-			Dezad_uzizovo.modification(no_counters(), model, one) +
-			Marks.end_of_effect,
+	const texts = effects.map(
+		(one) => Dezad_uzizovo.effect(false, model, one) + Marks.end_of_effect,
 	);
-	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
+	inputs?.write(note(counter, counter.time, texts.join(Pp.space)));
 }
 
 function note(
@@ -381,6 +368,6 @@ export function close(
 			note(counter, end_by_user, Marks.effect.stop + Marks.end_of_effect),
 		);
 	inputs?.close();
-	for (const table of [outputs.print_desc, outputs.species_desc])
+	for (const table of [outputs.prints, outputs.species])
 		for (const channel of table.values()) channel.close();
 }

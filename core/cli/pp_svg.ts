@@ -15,7 +15,7 @@ export type store = {
 	readonly points: (readonly Nbr.t[])[];
 };
 
-export type size = readonly [width: number, height: number];
+type size = readonly [width: number, height: number];
 
 /** Told apart by those who see few colours, too. */
 const colours = [
@@ -49,7 +49,7 @@ const pixels = (x: number): string => String(Math.round(x * 10) / 10);
 
 // Graduations
 
-export type graduation = {
+type graduation = {
 	readonly min: number;
 	readonly count: number;
 	readonly step: number;
@@ -169,7 +169,7 @@ const below = 'text-anchor="middle" dy=".8em"';
 /** Marks that stand closer than this hide the curve: they show when pointed at. */
 const marker_distance = 16;
 
-export function draw(
+function draw(
 	[w, h]: size,
 	border: number,
 	sink: Json.sink,

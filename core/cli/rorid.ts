@@ -18,7 +18,7 @@ import * as Rorid_args from "./rorid_args.ts";
 import * as Run from "./run.ts";
 import * as Run_cli_args from "./run_cli_args.ts";
 import * as Sim_package from "./sim_package.ts";
-import * as SuperargTk from "./superargTk.ts";
+import * as Superarg from "./superarg.ts";
 
 const title = "Simulates models: npm run simulate -- MODEL... [OPTION...]";
 
@@ -36,13 +36,13 @@ export async function command(
 		...Common_args.options(terminal, common),
 	];
 	try {
-		run.model_files = SuperargTk.parse(terminal, title, options, [], words);
+		run.model_files = Superarg.parse(terminal, title, options, words);
 		const unknown = run.model_files.find((word) => word.startsWith("-"));
 		if (unknown !== undefined)
 			throw new Failure.Failure(
 				`There is no option ${unknown}. --help shows those that there are`,
 			);
-		if (run.model_files.length === 0 && args.package_to_load === "")
+		if (run.model_files.length === 0 && !args.package_to_load)
 			throw new Failure.Failure(
 				"There is no model to run. --help shows how to name one",
 			);
@@ -83,11 +83,11 @@ async function simulate(
 		args,
 		args.show_rules,
 	);
-	const { conf, env, counter, sim_package } = compilation;
+	const { conf, model, counter, sim_package } = compilation;
 	if (args.show_rules)
-		for (const rule of env.rules) {
+		for (const rule of model.rules) {
 			const { debug_modeOn } = Parameter.changeable;
-			const text = Dezad_uzizovo.elementary_rule(debug_modeOn, env, rule);
+			const text = Dezad_uzizovo.elementary_rule(debug_modeOn, model, rule);
 			terminal.print(`${text}\n`);
 		}
 
@@ -104,11 +104,11 @@ async function simulate(
 	};
 	if (package_file !== "") save(package_file, Sim_package.codec, sim_package);
 	if (args.domain_file !== undefined)
-		save(args.domain_file, Pattern_env.codec, env.domain);
+		save(args.domain_file, Pattern_env.codec, model.domain);
 
 	await Run.run(terminal, files, compilation, {
 		seed: args.seed ?? conf.seed ?? Random_state.make_self_init(),
-		plot_file,
+		plot: { file: plot_file, legend: sim_package.legend },
 		trace_file: args.trace_file ?? conf.trace_file,
 		activities_file: conf.activities_file,
 		inputs_file: args.log_file,

@@ -7,14 +7,11 @@ import * as Common_args from "./common_args.ts";
 import type * as Superarg from "./superarg.ts";
 import * as Values from "./values.ts";
 
-export type sharing_level =
-	"No_sharing" | "Compatible_patterns" | "Max_sharing";
-
 export type t = {
 	/** New values for variables. */
 	readonly variables: (readonly [name: string, value: Nbr.t])[];
-	/** A package saved by an earlier run; empty for none. */
-	package_to_load: string;
+	/** A package saved by an earlier run. */
+	package_to_load: string | undefined;
 	initial_mixture: string | undefined;
 	/** Multiplies all initial amounts. */
 	rescale: number | undefined;
@@ -36,7 +33,7 @@ export type t = {
 
 export const defaults = (): t => ({
 	variables: [],
-	package_to_load: "",
+	package_to_load: undefined,
 	initial_mixture: undefined,
 	rescale: undefined,
 	trace_file: undefined,
@@ -156,12 +153,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "--time-independent",
-		kind: {
-			kind: "Switch",
-			set: (on) => {
-				Parameter.changeable.time_independent = on;
-			},
-		},
+		kind: Values.flag(Values.member(Parameter.changeable, "time_independent")),
 		help: "Disable the use of time is story heuritics (for test suite)",
 		categories: [[Common_args.debug_mode, 4]],
 		level: "Expert",
@@ -175,12 +167,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "--print-efficiency",
-		kind: {
-			kind: "Switch",
-			set: (on) => {
-				args.print_efficiency = on;
-			},
-		},
+		kind: Values.flag(Values.member(args, "print_efficiency")),
 		help: "Rorid tells how fast it runs",
 		categories: [[Common_args.output, 7]],
 		level: "Expert",
@@ -196,12 +183,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "--compile",
-		kind: {
-			kind: "Switch",
-			set: (on) => {
-				args.show_rules = on;
-			},
-		},
+		kind: Values.flag(Values.member(args, "show_rules")),
 		help: "Display rule compilation as action list",
 		categories: [[Common_args.debug_mode, 6]],
 		level: "Expert",

@@ -1,14 +1,13 @@
 /** A run in a terminal: from the initial state to the last file and the summary. */
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
-import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as Eval from "../grammar/eval.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
-import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import * as Graph_state from "../simulation/graph_state.ts";
+import * as Start from "../simulation/start.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -16,6 +15,7 @@ import type * as Cli_init from "./cli_init.ts";
 import * as Dialogue from "./dialogue.ts";
 import * as Duvov_files from "./duvov_files.ts";
 import * as Outputs from "./outputs.ts";
+import * as Progress from "./progress.ts";
 
 /** Where somebody types the command. */
 export type terminal = Host.with_files & {
@@ -33,9 +33,8 @@ export type terminal = Host.with_files & {
 /** So many milliseconds pass between two looks at the terminal. */
 const slice = 50;
 
-export type settings = Omit<Outputs.settings, "plot"> & {
+type settings = Outputs.settings & {
 	readonly seed: number;
-	readonly plot_file: string;
 	/** Whether the user is asked what to do, at the start and at every Ctrl-C. */
 	readonly interactive: boolean;
 	readonly sharing: Pattern.sharing_level;
@@ -47,11 +46,11 @@ export async function run(
 	compilation: Cli_init.compilation_result,
 	settings: settings,
 ): Promise<void> {
-	const { env, written, conf, counter, init_l, sim_package } = compilation;
-	const { seed, plot_file, trace_file, activities_file } = settings;
+	const { model, written, conf, counter, initial_state } = compilation;
+	const { seed, trace_file, activities_file } = settings;
 	const outputs = Outputs.initialize(
 		files,
-		{ ...settings, plot: { file: plot_file, legend: sim_package.legend } },
+		settings,
 		{
 			...conf,
 			seed,
@@ -61,23 +60,22 @@ export async function run(
 			initial_event: counter.init_event || undefined,
 		},
 		written,
-		init_l,
+		initial_state,
 	);
 	const sink = Outputs.sink(outputs);
 	let interruptions = 0;
-	let started: Eval.started | undefined;
+	let started: Start.t | undefined;
 	let seconds = 0;
 	let end_by_user: number | undefined;
 	try {
-		started = await Eval.build_initial_state(
-			{
-				pause: async () => {
-					if ((await terminal.pause()) && ++interruptions === 2)
-						throw new Failure.Exit(130);
-				},
-				outputs: sink,
+		started = await Start.build_initial_state(
+			async () => {
+				if ((await terminal.pause()) && ++interruptions === 2)
+					throw new Failure.Exit(130);
 			},
-			{ model: env, initial_state: init_l },
+			sink,
+			model,
+			initial_state,
 			counter,
 			Random_state.make(seed),
 			{
@@ -110,10 +108,10 @@ export async function run(
 	const plot =
 		outputs.plot.kind === "Waiting"
 			? ""
-			: `The plot is in ${Duvov_files.path(files, plot_file)}.`;
+			: `The plot is in ${Duvov_files.path(files, settings.plot.file)}.`;
 	for (const line of [
-		reason(counter, started.state.end),
-		events(counter, seconds),
+		Progress.reason(counter, started.state.end),
+		Progress.events(counter, seconds),
 		Pp.words(`The seed was ${seed}.`, plot),
 	])
 		terminal.print(line + Pp.line_break);
@@ -126,7 +124,7 @@ async function go_on(
 	outputs: Outputs.t,
 	conf: Configuration.t,
 	{ interactive, sharing }: settings,
-	{ graph, state }: Eval.started,
+	{ graph, state }: Start.t,
 	is_paused: boolean,
 ): Promise<number> {
 	const { counter } = graph;
@@ -156,7 +154,7 @@ async function go_on(
 		seconds += (performance.now() - start) / 1000;
 		if (outcome === "Over") return seconds;
 		terminal.show_progress?.((columns) =>
-			progress(columns, conf, counter, seconds),
+			Progress.line(columns, conf, counter, seconds),
 		);
 		is_paused = (await terminal.pause()) || outcome === "Reached";
 	}
@@ -166,7 +164,7 @@ async function go_on(
 function run_slice(
 	outputs: Data.outputs,
 	settings: State_interpreter.settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: State_interpreter.t,
 	until: Primitives.bool_expr | undefined,
 ): "Over" | "Reached" | "Slice" {
@@ -176,79 +174,9 @@ function run_slice(
 		for (let i = 0; i < 100; i++) {
 			if (State_interpreter.one_event(outputs, settings, graph, state))
 				return "Over";
-			if (until !== undefined && Rule_interpreter.value_bool(graph, until))
+			if (until !== undefined && Graph_state.value_bool(graph, until))
 				return "Reached";
 		}
 	} while (performance.now() < end);
 	return "Slice";
-}
-
-/** How far the run is; the bar takes the room that the numbers leave. */
-function progress(
-	columns: number,
-	conf: Configuration.t,
-	counter: Counter.t,
-	seconds: number,
-): string {
-	const events = Pp.counted(counter.events, "event");
-	const done =
-		Counter.time_percentage(counter) ?? Counter.event_percentage(counter);
-	if (done === undefined) {
-		const text = `time ${Nbr.short_text(counter.time, 6)}, ${events}`;
-		const hint = "; Ctrl-C ends the run";
-		return text.length + hint.length > columns ? text : text + hint;
-	}
-	const left =
-		done > 0 ? `, ${duration((seconds * (1 - done)) / done)} left` : "";
-	const text = ` ${Math.floor(100 * done)}%, ${events}${left}`;
-	const size = Math.min(conf.progress_size, columns - text.length - 2);
-	if (size < 5) return text.trimStart();
-	const bar = conf.progress_mark.repeat(Math.round(done * size));
-	return `[${bar.padEnd(size)}]${text}`;
-}
-
-function duration(seconds: number): string {
-	if (seconds < 100) return `${Math.ceil(seconds)} s`;
-	const minutes = seconds / 60;
-	return minutes < 100
-		? `${Math.round(minutes)} min`
-		: `${Math.round(minutes / 60)} h`;
-}
-
-function reason(
-	counter: Counter.t,
-	end: State_interpreter.end | undefined,
-): string {
-	const time = Nbr.short_text(counter.time, 6);
-	switch (end) {
-		case "Time_limit":
-			return `The run reached its limit, time ${time}.`;
-		case "Event_limit":
-			return `The run reached its limit of ${Pp.counted(counter.events, "event")} at time ${time}.`;
-		case "Intervention":
-			return `An intervention stopped the run at time ${time}.`;
-		case "Deadlock":
-			return `The run ended at time ${time}: no rule can be applied any more.`;
-		case undefined:
-			return `The run was interrupted at time ${time}.`;
-	}
-}
-
-function events(counter: Counter.t, seconds: number): string {
-	const { stat, events, init_event } = counter;
-	const productive = events - init_event;
-	const speed = productive / Math.max(seconds, 1e-3);
-	const text = `It had ${Pp.counted(productive, "event")}, ${Number(speed.toPrecision(2))} a second`;
-	const nulls = Counter.null_events(counter);
-	if (nulls === 0) return `${text}.`;
-	const causes = [
-		[stat.clashing_instance, "one agent was drawn twice"],
-		[stat.no_more_binary, "the agents hung together already"],
-		[stat.no_more_unary, "the agents did not hang together"],
-		[stat.consecutive_blocked, "the event was blocked"],
-	] as const;
-	const parts = causes.flatMap(([count, cause]) =>
-		count > 0 ? [`${Pp.counted(count, "time")} ${cause}`] : [],
-	);
-	return `${text}, and ${Pp.counted(nulls, "null event")}: ${parts.join(Pp.comma)}.`;
 }

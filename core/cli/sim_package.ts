@@ -1,9 +1,11 @@
 /** Compiled models in files of their own, so that they need no compilation again. */
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Host from "../dataStructures/host.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
-import type * as Eval from "../grammar/eval.ts";
 import type * as Configuration from "../simulation/configuration.ts";
+import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Counters_info from "../site_graphs/counters_info.ts";
 import * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
@@ -16,7 +18,7 @@ export type t = {
 	readonly updated_variables: readonly number[];
 	/** Whether an intervention follows stories or species. */
 	readonly has_tracking: boolean;
-	readonly initial_state: Eval.initial_state;
+	readonly initial_state: Initial_state.t;
 	/** The observables as the model text has them. */
 	readonly legend: readonly string[];
 };
@@ -54,8 +56,8 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 	legend: JsonUtil.list(JsonUtil.string),
 	initial_state: JsonUtil.list(
 		JsonUtil.compact_pair<
-			Eval.initial_state[number][0],
-			Eval.initial_state[number][1]
+			Initial_state.t[number][0],
+			Initial_state.t[number][1]
 		>(
 			Loc.annoted(Primitives.alg_expr_codec(range), range),
 			Primitives.rule_codec(range),
@@ -71,3 +73,22 @@ export const codec: JsonUtil.codec<t> = JsonUtil.map(
 		model: { ...model, domain: { ...model.domain, counters_info } },
 	}),
 );
+
+/** Tells the user what is wrong with a file that is none, and ends the program. */
+export function read(host: Host.t, file: string): t {
+	try {
+		return JsonUtil.read_of_string(codec, host.read_file(file));
+	} catch (error) {
+		if (error instanceof Failure.Failure)
+			host.print_error(`${error.message}\n`);
+		else if (
+			error instanceof Json.Syntax_error ||
+			error instanceof Json.Type_error
+		)
+			host.print_error(
+				`${file} is no simulation package of this program. ${error.message}\n`,
+			);
+		else throw error;
+		throw new Failure.Exit(1);
+	}
+}

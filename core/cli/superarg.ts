@@ -4,6 +4,7 @@
  */
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 
 /** Who an option is for, from everybody to nobody. */
 export type level = "Normal" | "Expert" | "Developer" | "Hidden";
@@ -14,9 +15,6 @@ const rank: { readonly [name in level]: number } = {
 	Developer: 2,
 	Hidden: 3,
 };
-
-export const max_level_opt = (a: level, b: level | undefined): level =>
-	b === undefined || rank[a] >= rank[b] ? a : b;
 
 /** A group of the help. */
 export type category = {
@@ -61,9 +59,6 @@ export function nokey(key: string): string {
 	throw new Failure.Failure(`${key} does not begin with a dash`);
 }
 
-export const cut_list = (text: string): readonly string[] =>
-	text.split(" ").filter((word) => word !== "");
-
 /** Refuses a table in which a word has two meanings or, inside an option, none. */
 export function check(options: readonly option[]): void {
 	const words = new Set<string>();
@@ -83,72 +78,12 @@ export function check(options: readonly option[]): void {
 	}
 }
 
-// Help
-
-type group = { readonly options: option[]; level: level };
-
-/** The options by category, each in its place. */
-export function order(
-	options: readonly option[],
-): ReadonlyMap<category, group> {
-	const groups = new Map<category, group>();
-	for (const option of options)
-		for (const place of option.categories) {
-			const group = groups.get(place[0]) ?? { options: [], level: "Hidden" };
-			group.options.push({ ...option, categories: [place] });
-			if (rank[option.level] < rank[group.level]) group.level = option.level;
-			groups.set(place[0], group);
-		}
-	for (const { options } of groups.values())
-		options.sort((a, b) => a.categories[0][1] - b.categories[0][1]);
-	return new Map([...groups].sort(([a], [b]) => a.number - b.number));
-}
-
-const usage = [
-	"",
-	"Words that are no options are model files, read in the order given.",
-	"--no-NAME takes back --NAME, and -no-NAME takes back -NAME.",
-	"--help shows this text, --help --expert shows every option.",
-	"",
-] as const;
-
-const print_option = (width: number, { key, kind, help }: option): string => {
-	const names = kind.kind === "Values" ? kind.names : [];
-	return `  ${[key, ...names].join(" ").padEnd(width)}  ${help}`;
-};
-
-/**
- * The options up to a level. With a title it also has the names of the categories;
- * a verbose help has more room.
- */
-export function print_help(
-	title: string | undefined,
-	verbose: boolean,
-	shown: level,
-	options: readonly option[],
-): string {
-	const is_shown = (level: level): boolean => rank[level] <= rank[shown];
-	const has_header = title !== undefined;
-	const lines: string[] = has_header ? [title, ...usage] : [...usage];
-	let count = usage.length;
-	for (const [category, group] of order(options)) {
-		if (!is_shown(max_level_opt(group.level, category.level))) continue;
-		if (has_header) lines.push(category.name);
-		for (const option of group.options) {
-			if (!is_shown(option.level)) continue;
-			count++;
-			lines.push(print_option(verbose ? 18 : 15, option));
-		}
-		if (has_header && verbose) lines.push("");
-	}
-	return `${lines.join("\n")}\n(${count} lines)\n`;
-}
-
 // Reading
 
 /**
  * Does what the options among the words say, in their order, and answers the other
- * words. `--help` prints the help and ends the program.
+ * words. Whoever asks for help, or says nothing at all, gets the help instead, which
+ * ends the program.
  */
 export function parse(
 	host: Pick<Host.t, "print">,
@@ -156,10 +91,15 @@ export function parse(
 	options: readonly option[],
 	given: readonly string[],
 ): readonly string[] {
-	if (given.includes("--help")) {
-		const expert = given.includes("--expert");
-		const shown = expert ? "Expert" : "Normal";
-		host.print(print_help(title, expert, shown, options));
+	check(options);
+	const asks_for_help =
+		given.length === 0 ||
+		given.includes("--help") ||
+		given.includes("--gui") ||
+		(given.length === 1 && /^--(no-)?expert$/.test(given[0]));
+	if (asks_for_help) {
+		const shown = given.includes("--expert") ? "Expert" : "Normal";
+		host.print(print_help(title, shown, options));
 		throw new Failure.Exit(0);
 	}
 	const leftover: string[] = [];
@@ -200,4 +140,55 @@ function follow({ key, kind }: option, negated: boolean, words: string[]) {
 			kind.set(...values.reverse());
 		}
 	}
+}
+
+// Help
+
+const usage = [
+	"",
+	"Words that are no options are model files, read in the order given.",
+	"--no-NAME takes back --NAME, and -no-NAME takes back -NAME.",
+	"--help shows this text, --help --expert shows every option.",
+	"",
+] as const;
+
+/** The options up to a level, by category. The one for experts has more room. */
+export function print_help(
+	title: string,
+	shown: level,
+	options: readonly option[],
+): string {
+	const is_shown = (level: level): boolean => rank[level] <= rank[shown];
+	const is_for_experts = shown !== "Normal";
+	const lines: string[] = [title, ...usage];
+	let count = usage.length;
+	for (const [category, members] of by_category(options)) {
+		const visible = members.filter(({ level }) => is_shown(level));
+		if (visible.length === 0 || !is_shown(category.level ?? "Normal")) continue;
+		lines.push(category.name);
+		for (const { key, kind, help } of visible) {
+			const words = [key, ...(kind.kind === "Values" ? kind.names : [])];
+			const width = is_for_experts ? 18 : 15;
+			lines.push(`  ${words.join(" ").padEnd(width)}  ${help}`);
+		}
+		count += visible.length;
+		if (is_for_experts) lines.push("");
+	}
+	return `${lines.join("\n")}\n(${count} lines)\n`;
+}
+
+/** An option may stand in several categories, and has its place in each. */
+function by_category(
+	options: readonly option[],
+): readonly (readonly [category, readonly option[]])[] {
+	const places = new Map<category, [position: number, option][]>();
+	for (const option of options)
+		for (const [category, position] of option.categories)
+			List_util.add_to_group(places, category, [position, option]);
+	return [...places]
+		.sort(([a], [b]) => a.number - b.number)
+		.map(([category, members]) => [
+			category,
+			members.sort(([a], [b]) => a - b).map(([, option]) => option),
+		]);
 }

@@ -1,10 +1,11 @@
-/** Kinds of options that take one value. */
+/** Kinds of options that set one thing. */
 import * as Failure from "../dataStructures/failure.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Reader from "../grammar/reader.ts";
 import type * as Superarg from "./superarg.ts";
 
 /** Something that an option sets and its negated key takes back. */
-export type place<T> = {
+type place<T> = {
 	readonly set: (value: T) => void;
 	readonly unset: () => void;
 };
@@ -17,6 +18,12 @@ export function member<T, K extends keyof T>(args: T, name: K): place<T[K]> {
 	};
 	return { set, unset: () => set(first) };
 }
+
+/** An option that is given or not. */
+export const flag = ({ set }: place<boolean>): Superarg.kind => ({
+	kind: "Switch",
+	set,
+});
 
 /** `read` makes a value of the word behind the option, or refuses it. */
 export const value = <T>(
@@ -38,13 +45,9 @@ const refuse = (word: string, name: string): never => {
 };
 
 export const number_of = (word: string, name: string): Nbr.t => {
-	const number = Nbr.of_text(word);
-	if (number === undefined || Nbr.to_float(number) === undefined)
-		return refuse(word, name);
-	// The language reads integers in the smallest kind that holds them.
-	return number.kind === "I64" &&
-		BigInt.asIntN(32, number.value) === number.value
-		? Nbr.I(Number(number.value))
+	const number = Reader.number_of_text(word);
+	return number === undefined || Nbr.to_float(number) === undefined
+		? refuse(word, name)
 		: number;
 };
 

@@ -2,7 +2,7 @@
 import { version } from "../../package.json";
 
 /** An archive made from the repository has the names of its revision here. */
-export const raw_version_string = "$Format:%D$";
+const raw_version_string = "$Format:%D$";
 
 const extract_tag_re = /tag: ([^,]*)/;
 

@@ -47,6 +47,13 @@ export const to_file = ">";
 
 export const end_of_effect = ";";
 
+/** `$DIN "flux.json" "absolute" [true]`; without a word for it, a map is relative. */
+export const din_kind = {
+	ABSOLUTE: "absolute",
+	RELATIVE: "relative",
+	PROBABILITY: "probability",
+} as const;
+
 /** `("copy-" . [E] . ".json")` */
 export const between_pieces = ".";
 
@@ -185,6 +192,12 @@ export const within_unless_empty = (
 	brackets: brackets,
 	inner: string,
 ): string => (inner === "" ? "" : within(brackets, inner));
+
+/** The table read the other way: what each of its marks stands for. */
+export const meanings = <name extends string>(
+	marks: Readonly<Record<name, string>>,
+): ReadonlyMap<string, name> =>
+	new Map((Object.keys(marks) as name[]).map((name) => [marks[name], name]));
 
 // Words
 

@@ -10,12 +10,10 @@ import * as Ast_mixture from "./ast_mixture.ts";
 import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
-type reading = Pick<Scope.t, "warn" | "syntax_version">;
-type present = Extract<Ast.agent, { readonly kind: "Present" }>;
 type pair = readonly [before: Ast.agent, after: Ast.agent];
 
 export function edit_of_arrow(
-	reading: reading,
+	reading: Scope.reading,
 	lhs: Ast.mixture,
 	rhs: Ast.mixture,
 ): Ast.mixture {
@@ -126,7 +124,10 @@ function pairs_by_name(
 	];
 }
 
-function warn_of_replacements({ warn }: reading, pairs: readonly pair[]): void {
+function warn_of_replacements(
+	{ warn }: Scope.reading,
+	pairs: readonly pair[],
+): void {
 	const created = pairs.flatMap(([before, after]) =>
 		before.kind === "Absent" && after.kind === "Present" ? [after] : [],
 	);
@@ -137,7 +138,7 @@ function warn_of_replacements({ warn }: reading, pairs: readonly pair[]): void {
 		const is_replaced = created.some(
 			(other) =>
 				other.name[0] === name &&
-				Ast_mixture.no_more_site_on_right(false, agent.sites, other.sites),
+				Ast_mixture.no_more_site_on_right(agent.sites, other.sites),
 		);
 		if (is_replaced)
 			warn(
@@ -150,9 +151,9 @@ function warn_of_replacements({ warn }: reading, pairs: readonly pair[]): void {
 // What becomes of an agent
 
 function changed_agent(
-	reading: reading,
-	before: present,
-	after: present,
+	reading: Scope.reading,
+	before: Ast.present_agent,
+	after: Ast.present_agent,
 ): Ast.agent {
 	const agent_name = before.name[0];
 	const unmatched = new Map<string, Ast.port>();
@@ -160,7 +161,7 @@ function changed_agent(
 		if (site.kind === "Counter") continue;
 		const { port_name } = site.port;
 		if (unmatched.has(port_name[0]))
-			Malformed_rule.raise_several_occurence_of_sit(agent_name, port_name);
+			Malformed_rule.raise_several_occurrences(agent_name, port_name);
 		unmatched.set(port_name[0], site.port);
 	}
 	const sites: Ast.site<Ast.counter>[] = [];
@@ -170,7 +171,7 @@ function changed_agent(
 		const { port } = site;
 		const [name] = port.port_name;
 		if (matched.has(name))
-			Malformed_rule.raise_several_occurence_of_sit(agent_name, port.port_name);
+			Malformed_rule.raise_several_occurrences(agent_name, port.port_name);
 		matched.add(name);
 		const right = unmatched.get(name);
 		if (right === undefined)
@@ -199,7 +200,7 @@ function changed_agent(
 }
 
 function changed_port(
-	reading: reading,
+	reading: Scope.reading,
 	agent_name: string,
 	left: Ast.port,
 	right: Ast.port,
@@ -217,7 +218,7 @@ const without_silence = (link: Ast.link): Ast.link =>
 	link.kind === "ANY_FREE" ? { kind: "FREE" } : link;
 
 function new_state(
-	{ warn, syntax_version }: reading,
+	{ warn, syntax_version }: Scope.reading,
 	agent_name: string,
 	{ port_int: left }: Ast.port,
 	{ port_int: right, port_name }: Ast.port,
@@ -288,15 +289,15 @@ const is_same_partner = (a: Ast.link, b: Ast.link): boolean =>
 /** The tests stand on the left, the changes on the right. */
 function changed_counters(
 	agent_name: string,
-	before: present,
-	after: present,
+	before: Ast.present_agent,
+	after: Ast.present_agent,
 ): readonly Ast.counter[] {
 	const changes = new Map<string, Ast.counter>();
 	for (const counter of counters(after)) {
 		const { counter_name, counter_test } = counter;
 		if (counter_test) refuse_counter(counter, "a test on the right-hand side");
 		if (changes.has(counter_name[0]))
-			Malformed_rule.raise_several_occurence_of_sit(agent_name, counter_name);
+			Malformed_rule.raise_several_occurrences(agent_name, counter_name);
 		changes.set(counter_name[0], counter);
 	}
 	const changed = counters(before).map((counter) => {
@@ -312,7 +313,7 @@ function changed_counters(
 	return [...changed, ...changes.values()];
 }
 
-const counters = ({ sites }: present): readonly Ast.counter[] =>
+const counters = ({ sites }: Ast.present_agent): readonly Ast.counter[] =>
 	sites.flatMap((site) => (site.kind === "Counter" ? [site.counter] : []));
 
 function refuse_counter(
@@ -368,7 +369,7 @@ function port_backwards(agent_name: string, port: Ast.port): Ast.port {
 		const [link, range] = port_link[0] ?? unclear("linking");
 		back = {
 			...back,
-			port_link: [link_after(port_link_mod, range)],
+			port_link: [Ast_mixture.link_after(port_link_mod, range)],
 			port_link_mod:
 				link.kind === "Bond"
 					? { kind: "Bind", bond: [link.bond, range] }
@@ -379,14 +380,6 @@ function port_backwards(agent_name: string, port: Ast.port): Ast.port {
 	}
 	return back;
 }
-
-const link_after = (mod: Ast.link_mod, range: Loc.t): Loc.annoted<Ast.link> =>
-	mod.kind === "Free"
-		? [{ kind: "FREE" }, range]
-		: Loc.map_annot(
-				(bond) => ({ kind: "Bond", bond, annotation: undefined }),
-				mod.bond,
-			);
 
 /** What was tested before the change holds, moved by the change, after it. */
 function counter_backwards(counter: Ast.counter): Ast.counter {

@@ -1,6 +1,7 @@
 /** A model as it was written. Nearly every leaf knows its place in the text. */
 import type * as Loc from "../dataStructures/loc.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
+import type * as Configuration from "../simulation/configuration.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
@@ -53,17 +54,20 @@ export type site<counter> =
 
 export type agent_mod = "NoMod" | "Erase" | "Create";
 
+type present<counter> = {
+	readonly kind: "Present";
+	readonly name: Loc.annoted<string>;
+	readonly sites: readonly site<counter>[];
+	readonly mod: agent_mod;
+};
+
 export type parametric_agent<counter> =
-	| {
-			readonly kind: "Present";
-			readonly name: Loc.annoted<string>;
-			readonly sites: readonly site<counter>[];
-			readonly mod: agent_mod;
-	  }
+	| present<counter>
 	/** Nobody stands here; an agent may on the other side of the rule. */
 	| { readonly kind: "Absent"; readonly range: Loc.t };
 
 export type agent = parametric_agent<counter>;
+export type present_agent = present<counter>;
 export type agent_sig = parametric_agent<counter_sig>;
 
 /** Groups only matter where the mixture is printed. */
@@ -111,7 +115,7 @@ export type labelled_rule = {
 	readonly rule: Loc.annoted<rule>;
 };
 
-// Initial states, interventions, settings
+// Initial states and interventions
 
 export type init_statement = {
 	readonly quantity: Loc.annoted<alg_expr>;
@@ -128,7 +132,7 @@ export type text<mix, id> = readonly Primitives.print_piece<mix, id>[];
 export type print_expr = text<mixture, string>;
 
 /** What an intervention does, before and after its names were looked up. */
-export type effect<mix, id, rule> =
+export type parametric_effect<mix, id, rule> =
 	| { readonly kind: "PLOTENTRY" }
 	| {
 			readonly kind: "APPLY";
@@ -174,22 +178,16 @@ export type effect<mix, id, rule> =
 			readonly mixture: Loc.annoted<mix>;
 	  };
 
-export type modif_expr = effect<mixture, string, rule>;
+export type effect = parametric_effect<mixture, string, rule>;
 
-export type intervention<mix, id, rule> = {
+export type parametric_intervention<mix, id, rule> = {
 	readonly alarm: Nbr.t | undefined;
 	readonly condition: Alg_expr.annoted_bool<mix, id> | undefined;
-	readonly effect: readonly effect<mix, id, rule>[];
+	readonly effects: readonly parametric_effect<mix, id, rule>[];
 	readonly repeat: Alg_expr.annoted_bool<mix, id> | undefined;
 };
 
-export type perturbation = intervention<mixture, string, rule>;
-
-/** A setting of the simulation: its name, and the values given to it. */
-export type configuration = readonly [
-	name: Loc.annoted<string>,
-	values: readonly Loc.annoted<string>[],
-];
+export type intervention = parametric_intervention<mixture, string, rule>;
 
 // The whole model
 
@@ -205,8 +203,8 @@ export type parsing_compil = {
 	readonly rules: readonly labelled_rule[];
 	readonly observables: readonly Loc.annoted<alg_expr>[];
 	readonly init: readonly init_statement[];
-	readonly perturbations: readonly Loc.annoted<perturbation>[];
-	readonly configurations: readonly configuration[];
+	readonly interventions: readonly Loc.annoted<intervention>[];
+	readonly configurations: readonly Configuration.declaration[];
 	readonly tokens: readonly Loc.annoted<string>[];
 };
 
@@ -217,7 +215,7 @@ export const empty_compil: parsing_compil = {
 	rules: [],
 	observables: [],
 	init: [],
-	perturbations: [],
+	interventions: [],
 	configurations: [],
 	tokens: [],
 };

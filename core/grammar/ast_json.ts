@@ -29,36 +29,40 @@ function model_codec(
 		Alg_expr_codec.bool_codec(mixture, JsonUtil.string, range),
 	);
 	const rule = at(rule_codec(mixture, expr, name));
-	return JsonUtil.record<Ast.parsing_compil>(incorrect, {
-		filenames: Loc.filenames,
-		signatures: JsonUtil.list(agent_codec(counter_sig_codec(range), range)),
-		tokens: JsonUtil.list(name),
-		variables: JsonUtil.list(JsonUtil.pair(name, expr)),
-		rules: JsonUtil.list(
-			JsonUtil.record<Ast.labelled_rule>(
-				incorrect_rule,
-				{ label: JsonUtil.option(name), rule },
-				{ label: "first", rule: "second" },
-			),
-		),
-		observables: JsonUtil.list(expr),
-		init: JsonUtil.list(
-			JsonUtil.record<Ast.init_statement>(
-				invalid_initial_state,
-				{ quantity: expr, content: initial_content(at(mixture), name) },
-				{ quantity: "first", content: "second" },
-			),
-		),
-		perturbations: JsonUtil.list(
-			at(
-				perturbation_codec(
-					modif_codec({ at, mixture, name, expr, rule }),
-					condition,
+	return JsonUtil.record<Ast.parsing_compil>(
+		incorrect,
+		{
+			filenames: Loc.filenames,
+			signatures: JsonUtil.list(agent_codec(counter_sig_codec(range), range)),
+			tokens: JsonUtil.list(name),
+			variables: JsonUtil.list(JsonUtil.pair(name, expr)),
+			rules: JsonUtil.list(
+				JsonUtil.record<Ast.labelled_rule>(
+					incorrect_rule,
+					{ label: JsonUtil.option(name), rule },
+					{ label: "first", rule: "second" },
 				),
 			),
-		),
-		configurations: JsonUtil.list(JsonUtil.pair(name, JsonUtil.list(name))),
-	});
+			observables: JsonUtil.list(expr),
+			init: JsonUtil.list(
+				JsonUtil.record<Ast.init_statement>(
+					invalid_initial_state,
+					{ quantity: expr, content: initial_content(at(mixture), name) },
+					{ quantity: "first", content: "second" },
+				),
+			),
+			interventions: JsonUtil.list(
+				at(
+					intervention_codec(
+						effect_codec({ at, mixture, name, expr, rule }),
+						condition,
+					),
+				),
+			),
+			configurations: JsonUtil.list(JsonUtil.pair(name, JsonUtil.list(name))),
+		},
+		{ interventions: "perturbations" },
+	);
 }
 
 const invalid_initial_state = "Invalid initial state";
@@ -82,7 +86,7 @@ const initial_content = (
 
 // Agents
 
-export const counter_test: JsonUtil.codec<Ast.counter_test> = {
+const counter_test: JsonUtil.codec<Ast.counter_test> = {
 	to_json: (test) => {
 		const [word, value] =
 			test.kind === "CVAR"
@@ -334,26 +338,26 @@ function rule_codec(
 
 // Interventions
 
-const perturbation_codec = (
-	modif: JsonUtil.codec<Ast.modif_expr>,
+const intervention_codec = (
+	effect: JsonUtil.codec<Ast.effect>,
 	condition: JsonUtil.codec<Loc.annoted<Ast.bool_expr>>,
-): JsonUtil.codec<Ast.perturbation> =>
-	JsonUtil.row<Ast.perturbation>("Not a perturbation", {
+): JsonUtil.codec<Ast.intervention> =>
+	JsonUtil.row<Ast.intervention>("Not a perturbation", {
 		alarm: JsonUtil.option(Nbr.codec),
 		condition: JsonUtil.option(condition),
-		effect: JsonUtil.list(modif),
+		effects: JsonUtil.list(effect),
 		repeat: JsonUtil.option(condition),
 	});
 
-const incorrect_modification = "Incorrect AST modification";
+const incorrect_effect = "Incorrect AST modification";
 
 /** The two snapshots have a tag each. */
-type tagged_modif =
-	| Exclude<Ast.modif_expr, { readonly kind: "SNAPSHOT" }>
+type tagged_effect =
+	| Exclude<Ast.effect, { readonly kind: "SNAPSHOT" }>
 	| { readonly kind: "SNAPSHOT"; readonly file: Ast.print_expr }
 	| { readonly kind: "RAW_SNAPSHOT"; readonly file: Ast.print_expr };
 
-function modif_codec({
+function effect_codec({
 	at,
 	mixture,
 	name,
@@ -365,10 +369,10 @@ function modif_codec({
 	readonly name: JsonUtil.codec<Loc.annoted<string>>;
 	readonly expr: JsonUtil.codec<Loc.annoted<Ast.alg_expr>>;
 	readonly rule: JsonUtil.codec<Loc.annoted<Ast.rule>>;
-}): JsonUtil.codec<Ast.modif_expr> {
+}): JsonUtil.codec<Ast.effect> {
 	const text: JsonUtil.codec<Ast.print_expr> = JsonUtil.list(
 		JsonUtil.variant<Primitives.print_piece<Ast.mixture, string>>(
-			incorrect_modification,
+			incorrect_effect,
 			{
 				Text_piece: ["text", { text: name }],
 				Expr_piece: ["expr", { expr }],
@@ -377,7 +381,7 @@ function modif_codec({
 	);
 	const on = JsonUtil.bool;
 	return JsonUtil.map(
-		JsonUtil.variant<tagged_modif>(incorrect_modification, {
+		JsonUtil.variant<tagged_effect>(incorrect_effect, {
 			PLOTENTRY: ["PLOTENTRY", {}],
 			APPLY: ["APPLY", { times: expr, rule }],
 			UPDATE: ["UPDATE", { variable: name, value: expr }],
@@ -391,17 +395,17 @@ function modif_codec({
 			DINOFF: ["DINOFF", { file: text }],
 			SPECIES_OF: ["SPECIES_OF", { on, file: text, mixture: at(mixture) }],
 		}),
-		(modif: Ast.modif_expr): tagged_modif =>
-			modif.kind === "SNAPSHOT" && modif.raw
-				? { kind: "RAW_SNAPSHOT", file: modif.file }
-				: modif,
-		(modif): Ast.modif_expr =>
-			modif.kind === "SNAPSHOT" || modif.kind === "RAW_SNAPSHOT"
+		(effect: Ast.effect): tagged_effect =>
+			effect.kind === "SNAPSHOT" && effect.raw
+				? { kind: "RAW_SNAPSHOT", file: effect.file }
+				: effect,
+		(effect): Ast.effect =>
+			effect.kind === "SNAPSHOT" || effect.kind === "RAW_SNAPSHOT"
 				? {
 						kind: "SNAPSHOT",
-						raw: modif.kind === "RAW_SNAPSHOT",
-						file: modif.file,
+						raw: effect.kind === "RAW_SNAPSHOT",
+						file: effect.file,
 					}
-				: modif,
+				: effect,
 	);
 }

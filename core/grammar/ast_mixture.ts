@@ -2,7 +2,6 @@
  * Mixtures as they were written: the two sides of a rule that was written as one,
  * agents marked as created or removed, and the graph that the bond numbers draw.
  */
-import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as User_graph from "../site_graphs/user_graph.ts";
@@ -13,17 +12,11 @@ export const reverse_label = (label: string): string => `${label}_rev`;
 
 // Created and removed agents
 
-const mark =
-	(mod: Ast.agent_mod) =>
-	(mixture: Ast.mixture): Ast.mixture =>
-		mixture.map((group) =>
-			group.map((agent) =>
-				agent.kind === "Absent" ? agent : { ...agent, mod },
-			),
-		);
-
-export const mark_created_mixture = mark("Create");
-export const mark_erased_mixture = mark("Erase");
+/** The mixture with this mark on all its agents. */
+export const marked = (mod: Ast.agent_mod, mixture: Ast.mixture): Ast.mixture =>
+	mixture.map((group) =>
+		group.map((agent) => (agent.kind === "Absent" ? agent : { ...agent, mod })),
+	);
 
 // The sides of a rule
 
@@ -85,44 +78,35 @@ function site_after(site: Ast.site<Ast.counter>): Ast.site<Ast.counter> {
 			...unchanged,
 			port_int: port_int_mod ? [port_int_mod] : site.port.port_int,
 			port_link: port_link_mod
-				? [link_after(port_link_mod)]
+				? [link_after(port_link_mod, Loc.dummy)]
 				: site.port.port_link,
 		},
 	};
 }
 
-const link_after = (mod: Ast.link_mod): Loc.annoted<Ast.link> =>
+/** A new bond has its own place in the text. */
+export const link_after = (
+	mod: Ast.link_mod,
+	range: Loc.t,
+): Loc.annoted<Ast.link> =>
 	mod.kind === "Free"
-		? Loc.annot_with_dummy({ kind: "FREE" })
+		? [{ kind: "FREE" }, range]
 		: Loc.map_annot(
 				(bond) => ({ kind: "Bond", bond, annotation: undefined }),
 				mod.bond,
 			);
 
-/**
- * Whether the left agent names every port that the right one does. With `raise`,
- * the first port that it does not name is an error.
- */
+/** Whether the left agent names every port that the right one does. */
 export function no_more_site_on_right(
-	raise: boolean,
 	left: readonly Ast.site<Ast.counter>[],
 	right: readonly Ast.site<Ast.counter>[],
 ): boolean {
-	const named = new Set<string>();
-	for (const site of left)
-		if (site.kind === "Port") named.add(Loc.value(site.port.port_name));
-	for (const site of right) {
-		if (site.kind === "Counter") continue;
-		const [name, range] = site.port.port_name;
-		if (named.has(name)) continue;
-		if (raise)
-			throw new ExceptionDefn.Malformed_Decl(
-				`Site "${name}" is not mentioned on the left-hand side`,
-				range,
-			);
-		return false;
-	}
-	return true;
+	const ports = (sites: readonly Ast.site<Ast.counter>[]) =>
+		sites.flatMap((site) =>
+			site.kind === "Port" ? [Loc.value(site.port.port_name)] : [],
+		);
+	const named = new Set(ports(left));
+	return ports(right).every((name) => named.has(name));
 }
 
 // The graph

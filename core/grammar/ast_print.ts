@@ -7,8 +7,10 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Operator from "../dataStructures/operator.ts";
 import * as Pp from "../dataStructures/pp.ts";
+import type * as Configuration from "../simulation/configuration.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
+import * as Interventions from "../terms/interventions.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
@@ -34,8 +36,8 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 				print_ast_rule(rule),
 			),
 		),
-		...model.perturbations.map(([intervention]) =>
-			print_perturbation(intervention),
+		...model.interventions.map(([intervention]) =>
+			print_intervention(intervention),
 		),
 		...model.init.map(print_init),
 	];
@@ -49,12 +51,13 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 
 const print_label = (name: string): string => Marks.within(Marks.label, name);
 
-const print_text = (text: string): string => Marks.within(Marks.text, text);
-
-const print_configuration = ([name, values]: Ast.configuration): string =>
+const print_configuration = ([
+	name,
+	values,
+]: Configuration.declaration): string =>
 	Pp.words(
 		Marks.statement.parameter,
-		...[name, ...values].map(([text]) => print_text(text)),
+		...[name, ...values].map(([text]) => Marks.within(Marks.text, text)),
 	);
 
 const print_init = ({ quantity, content }: Ast.init_statement): string =>
@@ -232,8 +235,8 @@ const print_one_side = (
 
 // Interventions
 
-function print_perturbation(perturbation: Ast.perturbation): string {
-	const { alarm, condition, effect, repeat } = perturbation;
+function print_intervention(intervention: Ast.intervention): string {
+	const { alarm, condition, effects, repeat } = intervention;
 	return Pp.words(
 		Marks.statement.intervention,
 		Pp.option(
@@ -243,88 +246,77 @@ function print_perturbation(perturbation: Ast.perturbation): string {
 		),
 		Pp.option(print_expr, condition),
 		Marks.intervention.do,
-		effect.map(print_modif).join(Pp.terminator) + Marks.end_of_effect,
+		effects.map(print_effect).join(Pp.terminator) + Marks.end_of_effect,
 		Pp.option(print_expr, repeat, `${Marks.intervention.repeat} `),
 	);
 }
 
-const print_switch = (on: boolean): string =>
-	on ? Marks.constant.true : Marks.constant.false;
+const print_effect = (one: Ast.effect): string =>
+	Pp.words(...effect_parts(one));
 
-const din_kinds = {
-	ABSOLUTE: print_text("absolute"),
-	RELATIVE: "",
-	PROBABILITY: print_text("probability"),
-} as const;
-
-const print_modif = (modif: Ast.modif_expr): string =>
-	Pp.words(...modif_parts(modif));
-
-function modif_parts(modif: Ast.modif_expr): readonly string[] {
+function effect_parts(one: Ast.effect): readonly string[] {
 	const { effect, to_file } = Marks;
-	switch (modif.kind) {
+	switch (one.kind) {
 		case "PLOTENTRY":
 			return [effect.plot_entry];
 		case "APPLY":
 			return [
 				effect.apply,
-				print_expr(modif.times),
-				print_rule_content(false, Loc.value(modif.rule).rewrite),
+				print_expr(one.times),
+				print_rule_content(false, Loc.value(one.rule).rewrite),
 			];
 		case "UPDATE":
 			return [
 				effect.update,
-				print_label(Loc.value(modif.variable)),
-				print_expr(modif.value),
+				print_label(Loc.value(one.variable)),
+				print_expr(one.value),
 			];
 		case "STOP":
-			return [effect.stop, print_print_expr(modif.file)];
+			return [effect.stop, print_print_expr(one.file)];
 		case "SNAPSHOT":
 			return [
 				effect.snapshot,
-				print_print_expr(modif.file),
-				modif.raw ? print_switch(true) : "",
+				print_print_expr(one.file),
+				one.raw ? Interventions.print_on_or_off(true) : "",
 			];
 		case "PRINT":
 			return [
 				effect.print_to_file,
-				print_print_expr(modif.text),
-				...(modif.file.length === 0
-					? []
-					: [to_file, print_print_expr(modif.file)]),
+				print_print_expr(one.text),
+				...(one.file.length === 0 ? [] : [to_file, print_print_expr(one.file)]),
 			];
 		case "CFLOWLABEL":
 			return [
 				effect.track,
-				print_label(Loc.value(modif.label)),
-				print_switch(modif.on),
+				print_label(Loc.value(one.label)),
+				Interventions.print_on_or_off(one.on),
 			];
 		case "CFLOW":
 			return [
 				effect.track,
-				print_ast_mix(Loc.value(modif.mixture)),
-				print_switch(modif.on),
+				print_ast_mix(Loc.value(one.mixture)),
+				Interventions.print_on_or_off(one.on),
 			];
 		case "DIN":
 			return [
 				effect.flux_map,
-				print_print_expr(modif.file),
-				din_kinds[modif.din_kind],
-				print_switch(true),
+				print_print_expr(one.file),
+				Interventions.print_din_kind(one.din_kind),
+				Interventions.print_on_or_off(true),
 			];
 		case "DINOFF":
 			return [
 				effect.flux_map,
-				print_print_expr(modif.file),
-				print_switch(false),
+				print_print_expr(one.file),
+				Interventions.print_on_or_off(false),
 			];
 		case "SPECIES_OF":
 			return [
 				effect.species,
-				print_ast_mix(Loc.value(modif.mixture)),
-				print_switch(modif.on),
+				print_ast_mix(Loc.value(one.mixture)),
+				Interventions.print_on_or_off(one.on),
 				to_file,
-				print_print_expr(modif.file),
+				print_print_expr(one.file),
 			];
 	}
 }

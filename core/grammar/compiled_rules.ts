@@ -9,6 +9,7 @@ import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import * as Pattern_compiler from "../terms/pattern_compiler.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Ast from "./ast.ts";
 import type * as Scope from "./scope.ts";
 
 export type context = Pattern_compiler.context & {
@@ -45,7 +46,7 @@ export const compile_bool = (
 	Alg_expr.map(translate(context, origin), expr);
 
 /** An expression that counts nothing by itself, as rates do. */
-export const compile_pure_alg = (
+const compile_pure_alg = (
 	expr: Loc.annoted<LDuvov.alg_expr>,
 ): Loc.annoted<Primitives.alg_expr> =>
 	Alg_expr.map((reference, range) => {
@@ -58,7 +59,7 @@ export const compile_pure_alg = (
 
 export const compile_print_expr = (
 	context: context,
-	pieces: readonly Primitives.print_piece<LDuvov.rule_mixture, number>[],
+	pieces: Ast.text<LDuvov.rule_mixture, number>,
 ): Primitives.print_expr =>
 	pieces.map((piece) =>
 		piece.kind === "Text_piece"

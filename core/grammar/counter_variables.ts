@@ -12,7 +12,7 @@ import type * as Scope from "./scope.ts";
 /** The values of the named counters in one of the rules. */
 type bindings = ReadonlyMap<string, number>;
 
-export type alternative = {
+type alternative = {
 	readonly mixture: Ast.mixture;
 	/** The rate with the values in place of the names. */
 	readonly update_rate: (rate: Ast.rate) => Ast.rate;
@@ -33,7 +33,7 @@ const most_units = 1_000_000;
  * The rules that a rule in edit notation stands for: none, with a warning, where
  * some counter has no value that the rule could change.
  */
-export function split_for_each_counter_var_val(
+export function alternatives(
 	warn: Scope.warning,
 	agents: readonly Ast.agent_sig[],
 	mixture: Ast.mixture,

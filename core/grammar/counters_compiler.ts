@@ -13,7 +13,7 @@ import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
-import * as Inverted_counters from "./inverted_counters.ts";
+import * as Counter_twins from "./counter_twins.ts";
 import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
@@ -124,7 +124,7 @@ export function annotate_counters(
 				chains.push(tested_chain(scope, agent_type, site, test, delta, range));
 		};
 		const is_at_most = test?.kind === "CLTE";
-		const twin = Inverted_counters.twin(scope, agent_type, site);
+		const twin = Counter_twins.of_counter(scope, agent_type, site);
 		if (is_at_most && twin === undefined)
 			throw new ExceptionDefn.Malformed_Decl(
 				`The running model can't tell whether counter "${counter_name[0]}" is at most ${test.value}: it has no such test itself`,
@@ -204,8 +204,7 @@ export function annotate_created_counters(
 	const chains: chain[] = [];
 	const { decls } = Signature.get(scope.signatures, agent_type);
 	decls.forEach(([name, { counter_info }], site) => {
-		if (counter_info === undefined || Signature.is_inverted_counter(name))
-			return;
+		if (counter_info === undefined || Signature.is_twin(name)) return;
 		const declared = declaration(scope, agent_type, site);
 		const [value, range] = values.get(site) ?? declared.default;
 		if (value < declared.min || value > declared.max)
@@ -222,7 +221,7 @@ export function annotate_created_counters(
 				range,
 			});
 		add(site, declared, value);
-		const twin = Inverted_counters.twin(scope, agent_type, site);
+		const twin = Counter_twins.of_counter(scope, agent_type, site);
 		if (twin !== undefined)
 			add(
 				twin.site,
@@ -236,7 +235,7 @@ export function annotate_created_counters(
 // Chains
 
 /** Hangs the units at the agents' counted sites. They stand behind all agents. */
-export function compile_counter_in_rule(
+export function with_chains(
 	{ signatures }: Scope.t,
 	found: readonly counted<LDuvov.rule_agent>[],
 	created: readonly counted<Raw_mixture.agent>[],
@@ -256,7 +255,7 @@ export function compile_counter_in_rule(
 			const { site, units, delta, range } = chain;
 			const added = Math.max(0, delta);
 			const first_bond = next_bond + added;
-			add_incr(unit, next_bond, added, false, new_agents);
+			add_new_units(unit, next_bond, added, false, new_agents);
 			agent.ra_ports[site] = {
 				link: [to_unit(unit, first_bond), range],
 				switching: agent.ra_erased
@@ -265,13 +264,13 @@ export function compile_counter_in_rule(
 						? maintained
 						: { kind: "Linked", bond: first_bond - delta },
 			};
-			link_incr(signatures, agent, chain, first_bond, mixture);
+			add_tested_units(signatures, agent, chain, first_bond, mixture);
 			next_bond = first_bond + units;
 		}
 	for (const { agent, counters } of created)
 		for (const { site, units } of counters) {
 			agent.sites[site] = next_bond;
-			add_incr(unit, next_bond, units, true, new_agents);
+			add_new_units(unit, next_bond, units, true, new_agents);
 			next_bond += units;
 		}
 	return { mixture, created: new_agents };
@@ -291,7 +290,7 @@ const to_unit = (
 });
 
 /** New units. An open chain ends with the bond number that follows its own. */
-function add_incr(
+function add_new_units(
 	{ id, ports: [before, after] }: Signature.counter_agent_info,
 	first_bond: number,
 	count: number,
@@ -311,7 +310,7 @@ function add_incr(
  * The units that are tested. Those that the counter loses go with all their bonds,
  * and the first one that stays is bound anew wherever the chain in front changes.
  */
-function link_incr(
+function add_tested_units(
 	signatures: Signature.s,
 	{ ra_type, ra_erased }: LDuvov.rule_agent,
 	{ site, units, is_exact, delta, range }: chain,
@@ -319,28 +318,61 @@ function link_incr(
 	mixture: LDuvov.rule_agent[],
 ): void {
 	const unit = Signature.get_counter_agent_info(signatures);
-	const counted: LDuvov.partner = { site, agent_type: ra_type };
-	const behind: LDuvov.rule_link = { kind: is_exact ? "FREE" : "ANY" };
 	const lost = ra_erased ? units : Math.max(0, -delta);
-	const inner = inner_units_at(signatures, range);
+	const inner_units = inner_units_at(signatures, range);
 	for (let k = 0; k < units; k++) {
 		const bond = first_bond + k;
-		const is_inner = k > lost && k < units - 1;
-		let made = is_inner ? inner[bond] : undefined;
-		if (made === undefined) {
-			const unchanged = k < lost ? erased : maintained;
-			made = tested_unit(
-				unit,
-				k === 0 ? [bond, counted] : [bond],
-				k === units - 1 ? behind : to_unit(unit, bond + 1),
-				range,
-				k === lost && delta !== 0 ? { kind: "Linked", bond } : unchanged,
-				unchanged,
-			);
-			if (is_inner) inner[bond] = made;
+		const is_last = k === units - 1;
+		if (k > lost && !is_last) {
+			inner_units[bond] ??= tested_unit(unit, bond, range);
+			mixture.push(inner_units[bond]);
+			continue;
 		}
-		mixture.push(made);
+		const unchanged = k < lost ? erased : maintained;
+		const is_rebound = k === lost && delta !== 0;
+		mixture.push(
+			tested_unit(unit, bond, range, {
+				in_front: k === 0 ? { site, agent_type: ra_type } : undefined,
+				behind: is_last ? { kind: is_exact ? "FREE" : "ANY" } : undefined,
+				switching: is_rebound ? { kind: "Linked", bond } : unchanged,
+				unchanged,
+			}),
+		);
 	}
+}
+
+/** One unit among others that stay, unless something else is said. */
+function tested_unit(
+	unit: Signature.counter_agent_info,
+	bond: number,
+	range: Loc.t,
+	{
+		in_front = { site: unit.ports[1], agent_type: unit.id },
+		behind = to_unit(unit, bond + 1),
+		switching = maintained,
+		unchanged = maintained,
+	}: {
+		readonly in_front?: LDuvov.partner | undefined;
+		readonly behind?: LDuvov.rule_link | undefined;
+		/** What becomes of the bond in front, and of all else. */
+		readonly switching?: LDuvov.switching;
+		readonly unchanged?: LDuvov.switching;
+	} = {},
+): LDuvov.rule_agent {
+	const [before, after] = unit.ports;
+	const ra_ports: LDuvov.port[] = [];
+	ra_ports[before] = {
+		link: [{ kind: "Bond", bond, annotation: in_front }, range],
+		switching,
+	};
+	ra_ports[after] = { link: [behind, range], switching: unchanged };
+	return {
+		ra_type: unit.id,
+		ra_erased: unchanged.kind === "Erased",
+		ra_ports,
+		ra_ints: [{ kind: "Any_state" }, { kind: "Any_state" }],
+		ra_syntactic: undefined,
+	};
 }
 
 /**
@@ -359,31 +391,4 @@ function inner_units_at(
 	const units = by_place.get(range) ?? [];
 	by_place.set(range, units);
 	return units;
-}
-
-/** Bound by its bond to another unit, if not to the counted site. */
-function tested_unit(
-	{ id, ports: [before, after] }: Signature.counter_agent_info,
-	[bond, annotation = { site: after, agent_type: id }]: readonly [
-		bond: number,
-		counted?: LDuvov.partner,
-	],
-	behind: LDuvov.rule_link,
-	range: Loc.t,
-	in_front: LDuvov.switching,
-	unchanged: LDuvov.switching,
-): LDuvov.rule_agent {
-	const ra_ports: LDuvov.port[] = [];
-	ra_ports[before] = {
-		link: [{ kind: "Bond", bond, annotation }, range],
-		switching: in_front,
-	};
-	ra_ports[after] = { link: [behind, range], switching: unchanged };
-	return {
-		ra_type: id,
-		ra_erased: unchanged.kind === "Erased",
-		ra_ports,
-		ra_ints: [{ kind: "Any_state" }, { kind: "Any_state" }],
-		ra_syntactic: undefined,
-	};
 }

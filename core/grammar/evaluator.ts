@@ -6,11 +6,10 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Renaming from "../dataStructures/renaming.ts";
 import type * as Data from "../simulation/data.ts";
-import * as Rule_interpreter from "../simulation/rule_interpreter.ts";
+import * as Graph_state from "../simulation/graph_state.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import * as Transformations from "../simulation/transformations.ts";
 import type * as Agent from "../site_graphs/agent.ts";
-import type * as Contact_map from "../site_graphs/contact_map.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
@@ -24,10 +23,11 @@ import * as Primitives from "../terms/primitives.ts";
 import type * as Transformation from "../terms/transformation.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
-import * as Compiled_effects from "./compiled_effects.ts";
+import * as Compiled_interventions from "./compiled_interventions.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
+import * as Expression_compiler from "./expression_compiler.ts";
 import * as LDuvov_compiler from "./lDuvov_compiler.ts";
-import type * as Scope from "./scope.ts";
+import * as Scope from "./scope.ts";
 
 export type settings = {
 	readonly outputs: Data.outputs;
@@ -38,24 +38,23 @@ export type settings = {
 /** Performs the effects at once. Answers them as compiled, and whether they end the run. */
 export function do_interactive_directives(
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: State_interpreter.t,
-	effects: readonly Ast.modif_expr[],
+	effects: readonly Ast.effect[],
 ): {
-	readonly effects: readonly Interventions.modification[];
+	readonly effects: readonly Interventions.effect[];
 	readonly is_stopped: boolean;
 } {
 	const { model } = graph;
 	const context = typing(settings, model);
-	const contact_map = model.contact_map.map((sites) => [...sites]);
-	const scope = scope_of(settings, model, contact_map);
+	const scope = Scope.of_model(context.warn, settings.syntax_version, model);
 	const translated = effects.map((effect) =>
-		LDuvov_compiler.modif_expr_of_ast(scope, effect),
+		LDuvov_compiler.effect_of_ast(scope, effect),
 	);
-	Bonds.refuse_new_links(model.contact_map, contact_map);
-	const compiled = Compiled_effects.effects_of_modifs(
+	Bonds.refuse_new_links(model.contact_map, scope.contact_map);
+	const compiled = Compiled_interventions.compile_effects(
 		context,
-		Compiled_effects.find_labelled(model.ast_rules, (label) =>
+		Compiled_interventions.find_labelled(model.ast_rules, (label) =>
 			counted_by(model, label),
 		),
 		translated,
@@ -64,9 +63,9 @@ export function do_interactive_directives(
 		settings,
 		graph,
 		context.pre_env,
-		compiled.flatMap(Interventions.extract_connected_components_m),
+		compiled.flatMap(Interventions.extract_connected_components),
 	);
-	const is_stopped = State_interpreter.do_modifications(
+	const is_stopped = State_interpreter.do_effects(
 		settings.outputs,
 		graph,
 		state,
@@ -78,15 +77,15 @@ export function do_interactive_directives(
 /** The condition, ready to be looked at after every event. */
 export function get_pause_criteria(
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	condition: Loc.annoted<Ast.bool_expr>,
 ): Primitives.bool_expr {
 	const { model } = graph;
 	const context = typing(settings, model);
 	const compiled = Compiled_rules.compile_bool(
 		context,
-		LDuvov_compiler.bool_expr_of_ast(
-			scope_of(settings, model, undefined),
+		Expression_compiler.bool_expr_of_ast(
+			Scope.of_model(context.warn, settings.syntax_version, model),
 			condition,
 		),
 	);
@@ -106,38 +105,19 @@ export function get_pause_criteria(
 
 // Against the running model
 
-const warn =
-	({ outputs }: settings): Scope.warning =>
-	(range, message) =>
-		outputs({ kind: "Warning", range, message });
-
 const typing = (
 	settings: settings,
 	model: Model.t,
 ): Compiled_rules.context => ({
 	pre_env: Pattern_pre_env.of_env(model.domain),
 	contact_map: model.contact_map,
-	warn: warn(settings),
-});
-
-const scope_of = (
-	settings: settings,
-	model: Model.t,
-	contact_map: Contact_map.t | undefined,
-): Scope.t => ({
-	warn: warn(settings),
-	syntax_version: settings.syntax_version,
-	signatures: model.domain.signatures,
-	counters_info: model.domain.counters_info,
-	contact_map,
-	tokens: model.tokens.finder,
-	variables: model.algs.finder,
+	warn: Scope.reported(settings.outputs),
 });
 
 function counted_by(
 	{ algs, domain }: Model.t,
 	label: string,
-): ReturnType<Compiled_effects.labelled> {
+): ReturnType<Compiled_interventions.labelled> {
 	const id = algs.finder.get(label);
 	const definition = id === undefined ? id : algs.decls[id][1][0];
 	return definition?.kind === "Pattern_count"
@@ -150,7 +130,7 @@ function counted_by(
 /** From now on the run keeps the instances of these patterns. */
 function keep_instances(
 	{ sharing }: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	pre_env: Pattern_pre_env.t,
 	patterns: readonly Pattern.id[],
 ): void {
@@ -159,13 +139,13 @@ function keep_instances(
 	if (patterns.every(is_kept)) return;
 	const { env } = Pattern_dag.finalize(pre_env, sharing, contact_map);
 	for (const pattern of patterns)
-		Rule_interpreter.incorporate_extra_pattern(env, graph, pattern);
+		Graph_state.incorporate_extra_pattern(env, graph, pattern);
 }
 
 // Patterns within patterns
 
 /** An instance of a pattern of the model. */
-export type embedding = {
+type embedding = {
 	readonly pattern: Pattern.id;
 	/** The agent under each node. */
 	readonly agents: Renaming.t | undefined;
@@ -176,19 +156,19 @@ export function find_all_embeddings(
 	{ domain: env }: Model.t,
 	transformations: readonly Transformation.t<Agent.t>[],
 ): readonly embedding[] {
-	const graph = Edges.empty(false);
+	const edges = Edges.empty(false);
 	const made: Agent.t[] = [];
 	for (const one of transformations) {
 		if (one.kind === "Agent") made.push(one.agent);
-		Transformations.apply_concrete_positive_transf(env.signatures, one, graph);
+		Transformations.apply_concrete_positive_transf(env.signatures, one, edges);
 	}
-	const domain = Matching.compile(env);
+	const matcher = Matching.compile(env);
 	return env.dag.flatMap((_, pattern) =>
 		made
-			.filter((agent) => Matching.is_root_of(domain, graph, agent, pattern))
+			.filter((agent) => Matching.is_root_of(matcher, edges, agent, pattern))
 			.map(({ id }) => ({
 				pattern,
-				agents: Matching.reconstruct_renaming(domain, graph, pattern, id),
+				agents: Matching.reconstruct_renaming(matcher, edges, pattern, id),
 			})),
 	);
 }

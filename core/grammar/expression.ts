@@ -1,7 +1,7 @@
 /**
- * Reads numbers and conditions. A parenthesis may open either,
- * and a conditional expression begins with a condition: both are read as one kind
- * of expression, which then has to fit its place.
+ * Reads numbers and conditions. A parenthesis may open either, and a conditional
+ * expression begins with a condition: both are read as one kind of expression, which
+ * then has to fit its place.
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
@@ -101,13 +101,11 @@ function expression(reader: Reader.t): expression {
 	}
 }
 
-const infix_ops: ReadonlyMap<string, Operator.infix_op> = new Map(
-	Object.entries({
-		...Marks.bin_alg_op,
-		...Marks.compare_op,
-		...Marks.bin_bool_op,
-	}).map(([op, mark]) => [mark, op as Operator.infix_op]),
-);
+const infix_ops = Marks.meanings({
+	...Marks.bin_alg_op,
+	...Marks.compare_op,
+	...Marks.bin_bool_op,
+});
 
 /** Comparisons that many expect, by what says the same. */
 const missing_ops: ReadonlyMap<string, string> = new Map([
@@ -170,11 +168,10 @@ const otherwise = (
 	},
 });
 
-const prefix_ops: ReadonlyMap<string, Operator.prefix_op> = new Map(
-	Object.entries({ ...Marks.un_alg_op, ...Marks.un_bool_op }).map(
-		([op, mark]) => [mark, op as Operator.prefix_op],
-	),
-);
+const prefix_ops = Marks.meanings({
+	...Marks.un_alg_op,
+	...Marks.un_bool_op,
+});
 
 function prefix(reader: Reader.t, op: Operator.prefix_op): unfinished {
 	const start = Reader.range_of_next(reader);
@@ -219,12 +216,7 @@ function constant(reader: Reader.t): Ast.alg_expr | undefined {
 	return undefined;
 }
 
-const state_ops: ReadonlyMap<string, Operator.state_alg_op> = new Map(
-	Object.entries(Marks.state_alg_op).map(([op, mark]) => [
-		mark,
-		op as Operator.state_alg_op,
-	]),
-);
+const state_ops = Marks.meanings(Marks.state_alg_op);
 
 function operand(reader: Reader.t): expression[0] | undefined {
 	const [open] = Marks.amount;

@@ -7,25 +7,26 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
-import * as Pp from "../dataStructures/pp.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
+import * as Counter_twins from "./counter_twins.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
-import * as Inverted_counters from "./inverted_counters.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
 import * as Signature_of_ast from "./signature_of_ast.ts";
 
-export { bool_expr_of_ast } from "./expression_compiler.ts";
+export type effect = Ast.parametric_effect<
+	LDuvov.rule_mixture,
+	number,
+	LDuvov.rule
+>;
 
-export type effect = Ast.effect<LDuvov.rule_mixture, number, LDuvov.rule>;
-
-export type intervention = Ast.intervention<
+export type intervention = Ast.parametric_intervention<
 	LDuvov.rule_mixture,
 	number,
 	LDuvov.rule
@@ -57,7 +58,7 @@ export type model = {
 	}[];
 	readonly observables: readonly Loc.annoted<LDuvov.alg_expr>[];
 	readonly init: readonly init_statement[];
-	readonly perturbations: readonly Loc.annoted<intervention>[];
+	readonly interventions: readonly Loc.annoted<intervention>[];
 };
 
 export type compiled = {
@@ -74,13 +75,11 @@ export type overwrites = readonly (readonly [name: string, value: Nbr.t])[];
 
 // Whole models
 
-/** `debug` gets the rules as they are once each counter has its value. */
 export function compil_of_ast(
 	warn: Scope.warning,
 	syntax_version: Ast.syntax_version,
 	overwrites: overwrites,
 	compil: Ast.parsing_compil,
-	debug?: (text: string) => void,
 ): compiled {
 	const reading = { warn: Scope.once(warn), syntax_version };
 	const variables = overwrite(overwrites, compil.variables);
@@ -88,10 +87,11 @@ export function compil_of_ast(
 		.flatMap((rule) =>
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
-		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
-	debug?.(rules.map(Rule_compiler.print).join(Pp.line_break));
+		.map((rule, i) =>
+			Rule_compiler.with_rates_as_variables(variables, rule, i + 1),
+		);
 
-	const needed = Inverted_counters.collect(
+	const needed = Counter_twins.collect(
 		all_mixtures(reading, compil, variables, rules),
 	);
 	const tokens = NamedDecls.create(
@@ -100,7 +100,7 @@ export function compil_of_ast(
 	const scope = {
 		...reading,
 		...Signature_of_ast.declare(
-			Inverted_counters.declare(needed, compil.signatures),
+			Counter_twins.declare(needed, compil.signatures),
 		),
 		tokens: tokens.finder,
 		variables: NamedDecls.create(variables).finder,
@@ -118,16 +118,16 @@ export function compil_of_ast(
 		observables: compil.observables.map((expr) =>
 			Expression_compiler.alg_expr_of_ast(scope, expr),
 		),
-		perturbations: compil.perturbations.map((perturbation) =>
+		interventions: compil.interventions.map((intervention) =>
 			Loc.map_annot(
-				(perturbation) => intervention_of_ast(scope, perturbation),
-				perturbation,
+				(intervention) => intervention_of_ast(scope, intervention),
+				intervention,
 			),
 		),
 		init: init_of_ast(scope, compil.init),
 	};
-	const updated_variables = model.perturbations.flatMap(([{ effect }]) =>
-		effect.flatMap((effect) =>
+	const updated_variables = model.interventions.flatMap(([{ effects }]) =>
+		effects.flatMap((effect) =>
 			effect.kind === "UPDATE" ? [effect.variable[0]] : [],
 		),
 	);
@@ -163,7 +163,7 @@ function overwrite(
 
 /** Every mixture that may test or change a counter. */
 function all_mixtures(
-	reading: Pick<Scope.t, "warn" | "syntax_version">,
+	reading: Scope.reading,
 	compil: Ast.parsing_compil,
 	variables: readonly variable[],
 	rules: readonly Rule_compiler.one_way_rule[],
@@ -196,8 +196,8 @@ function all_mixtures(
 		},
 		variable: Loc.value,
 	};
-	for (const [{ effect, condition, repeat }] of compil.perturbations) {
-		for (const one of effect) map_effect(in_effect, one);
+	for (const [{ effects, condition, repeat }] of compil.interventions) {
+		for (const one of effects) map_effect(in_effect, one);
 		if (condition) in_expr(condition);
 		if (repeat) in_expr(repeat);
 	}
@@ -216,8 +216,8 @@ type translation<mix, id, rule> = {
 /** The effect with all that it names translated. */
 function map_effect<mix, id, rule>(
 	{ expr, mixture, rule, variable }: translation<mix, id, rule>,
-	effect: Ast.modif_expr,
-): Ast.effect<mix, id, rule> {
+	effect: Ast.effect,
+): Ast.parametric_effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
 		pieces.map((piece) =>
 			piece.kind === "Text_piece"
@@ -259,10 +259,7 @@ function map_effect<mix, id, rule>(
 	}
 }
 
-export const modif_expr_of_ast = (
-	scope: Scope.t,
-	effect: Ast.modif_expr,
-): effect =>
+export const effect_of_ast = (scope: Scope.t, effect: Ast.effect): effect =>
 	map_effect(
 		{
 			expr: (expr) => Expression_compiler.alg_expr_of_ast(scope, expr),
@@ -275,12 +272,12 @@ export const modif_expr_of_ast = (
 
 function intervention_of_ast(
 	scope: Scope.t,
-	{ alarm, condition, effect, repeat }: Ast.perturbation,
+	{ alarm, condition, effects, repeat }: Ast.intervention,
 ): intervention {
-	const translated = effect.map((one) => modif_expr_of_ast(scope, one));
+	const translated = effects.map((one) => effect_of_ast(scope, one));
 	return {
 		alarm,
-		effect: translated,
+		effects: translated,
 		condition:
 			condition && Expression_compiler.bool_expr_of_ast(scope, condition),
 		repeat: repeat && Expression_compiler.bool_expr_of_ast(scope, repeat),
@@ -310,7 +307,7 @@ export const init_of_ast = (
 						tokens: content.tokens.map((name) =>
 							Loc.copy_annot(
 								name,
-								Expression_compiler.convert_token_name(scope, name),
+								Expression_compiler.token_of_name(scope, name),
 							),
 						),
 					};

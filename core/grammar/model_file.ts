@@ -48,7 +48,7 @@ export function compile(
 }
 
 /** The failure with the line of the text in which it begins. */
-export const print_error = (
+const print_error = (
 	text: string,
 	{ message, range }: Pick<ExceptionDefn.Malformed_Decl, "message" | "range">,
 ): string => `${Loc.print(range)}\n${excerpt(text, range)}\n${message}\n`;

@@ -229,8 +229,10 @@ export function number(reader: t, sign = ""): Nbr.t | undefined {
 }
 
 /** Integers have 32 bits if they fit, then 64; what is greater is a real. */
-function number_of_text(text: string): Nbr.t | undefined {
-	const number = Nbr.of_text(text.replace(/0x.*/i, (hex) => `${BigInt(hex)}`));
+export function number_of_text(text: string): Nbr.t | undefined {
+	const number = Nbr.of_text(
+		text.replace(/0x[\da-f]+$/i, (hex) => `${BigInt(hex)}`),
+	);
 	if (number?.kind !== "I64") return number;
 	const small = Nbr.I(Nbr.to_int(number));
 	return Nbr.is_equal(small, number) ? small : number;

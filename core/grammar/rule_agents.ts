@@ -13,9 +13,7 @@ import * as Counters_compiler from "./counters_compiler.ts";
 import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
-type present = Extract<Ast.agent, { readonly kind: "Present" }>;
-
-type reading = {
+type context = {
 	readonly scope: Scope.t;
 	/** A pattern changes nothing. */
 	readonly is_rule: boolean;
@@ -62,26 +60,26 @@ export const mixture_of_ast = (
 	).mixture;
 
 function read_mixture(
-	reading: reading,
+	context: context,
 	mixture: Ast.mixture,
 ): Counters_compiler.agents {
 	const found: Counters_compiler.counted<LDuvov.rule_agent>[] = [];
 	const created: Counters_compiler.counted<Raw_mixture.agent>[] = [];
 	for (const agent of mixture.flat()) {
 		if (agent.kind === "Absent") continue;
-		if (agent.mod !== "NoMod" && !reading.is_rule)
+		if (agent.mod !== "NoMod" && !context.is_rule)
 			throw new ExceptionDefn.Malformed_Decl(
 				`Agent "${agent.name[0]}" can't be created or removed by a pattern`,
 				agent.name[1],
 			);
 		if (agent.mod === "Create")
-			created.push(annotate_created_agent(reading.scope, reading.right, agent));
-		else found.push(annotate_found_agent(reading, agent));
+			created.push(annotate_created_agent(context.scope, context.right, agent));
+		else found.push(annotate_found_agent(context, agent));
 	}
-	Bonds.final_rule_sanity(reading.left);
-	Bonds.final_rule_sanity(reading.right);
-	return Counters_compiler.compile_counter_in_rule(
-		reading.scope,
+	Bonds.refuse_single_ends(context.left);
+	Bonds.refuse_single_ends(context.right);
+	return Counters_compiler.with_chains(
+		context.scope,
 		found.map(({ agent, counters }) => ({
 			agent: with_syntactic_copy(agent),
 			counters,
@@ -109,8 +107,8 @@ export function created_mixture_of_ast(
 			);
 		return annotate_created_agent(scope, bonds, agent);
 	});
-	Bonds.final_rule_sanity(bonds);
-	return Counters_compiler.compile_counter_in_rule(scope, [], created).created;
+	Bonds.refuse_single_ends(bonds);
+	return Counters_compiler.with_chains(scope, [], created).created;
 }
 
 // Sites
@@ -124,7 +122,10 @@ type numbered = {
 };
 
 /** Looks the agent's names up, and refuses what it says twice. */
-function number_sites({ signatures }: Scope.t, agent: present): numbered {
+function number_sites(
+	{ signatures }: Scope.t,
+	agent: Ast.present_agent,
+): numbered {
 	const agent_type = Signature.num_of_agent(agent.name, signatures);
 	const [agent_name] = agent.name;
 	const declared = Signature.get(signatures, agent_type);
@@ -135,7 +136,7 @@ function number_sites({ signatures }: Scope.t, agent: present): numbered {
 		if ((counter !== undefined) !== is_counter)
 			Malformed_rule.raise_counter_misused(agent_name, name);
 		if (seen.has(site))
-			Malformed_rule.raise_several_occurence_of_sit(agent_name, name);
+			Malformed_rule.raise_several_occurrences(agent_name, name);
 		seen.add(site);
 		return site;
 	};
@@ -153,10 +154,10 @@ function number_sites({ signatures }: Scope.t, agent: present): numbered {
 const any: LDuvov.rule_link = { kind: "ANY" };
 
 function annotate_found_agent(
-	reading: reading,
-	agent: present,
+	context: context,
+	agent: Ast.present_agent,
 ): Counters_compiler.counted<LDuvov.rule_agent> {
-	const numbered = number_sites(reading.scope, agent);
+	const numbered = number_sites(context.scope, agent);
 	const { agent_type, declared } = numbered;
 	const is_erased = agent.mod === "Erase";
 	const untouched: LDuvov.port = {
@@ -174,7 +175,7 @@ function annotate_found_agent(
 	);
 	const unchangeable = is_erased
 		? "in an agent that is removed"
-		: reading.is_rule
+		: context.is_rule
 			? undefined
 			: "in a pattern";
 	for (const [site, port] of numbered.ports) {
@@ -186,7 +187,7 @@ function annotate_found_agent(
 				breaks ? { ...port, port_link_mod: undefined } : port,
 			);
 		ra_ints[site] = tested_state(numbered, site, port, ra_ints[site]);
-		scan_link(reading, numbered, site, port, ra_ports);
+		scan_link(context, numbered, site, port, ra_ports);
 	}
 	return {
 		agent: {
@@ -197,7 +198,7 @@ function annotate_found_agent(
 			ra_syntactic: undefined,
 		},
 		counters: Counters_compiler.annotate_counters(
-			reading.scope,
+			context.scope,
 			agent_type,
 			numbered.counters,
 			unchangeable,
@@ -232,7 +233,7 @@ function tested_state(
 }
 
 function scan_link(
-	reading: reading,
+	context: context,
 	{ agent_type, agent_name }: numbered,
 	site: number,
 	{ port_name, port_link, port_link_mod }: Ast.port,
@@ -245,12 +246,12 @@ function scan_link(
 			agent_name,
 			port_name,
 		);
-	const { scope, left, warns_of_swaps } = reading;
+	const { scope, left, warns_of_swaps } = context;
 	const [link, range] = port_link[0] ?? [any, port_name[1]];
 	const switching =
 		ports[site].switching.kind === "Erased"
 			? ports[site].switching
-			: translate_modification(reading, agent_type, site, port_link_mod);
+			: translate_modification(context, agent_type, site, port_link_mod);
 	if (link.kind === "Bond") {
 		const end = { agent_type, site, range, switching, ports };
 		Bonds.build_link(scope, left, link.bond, end, warns_of_swaps);
@@ -277,7 +278,7 @@ function scan_link(
 }
 
 function translate_modification(
-	{ scope, right }: reading,
+	{ scope, right }: context,
 	agent_type: number,
 	site: number,
 	mod: Ast.link_mod | undefined,
@@ -303,7 +304,7 @@ const new_end = (agent_type: number, site: number, range: Loc.t) => ({
 function annotate_created_agent(
 	scope: Scope.t,
 	bonds: Bonds.side,
-	agent: present,
+	agent: Ast.present_agent,
 ): Counters_compiler.counted<Raw_mixture.agent> {
 	const numbered = number_sites(scope, agent);
 	const { agent_type, agent_name, declared } = numbered;

@@ -1,14 +1,10 @@
 /** Rules of the model text, one for each direction and each value of a counter. */
 import * as Loc from "../dataStructures/loc.ts";
-import * as Marks from "../dataStructures/marks.ts";
-import * as Nbr from "../dataStructures/nbr.ts";
-import * as Pp from "../dataStructures/pp.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import * as Arrow_notation from "./arrow_notation.ts";
 import type * as Ast from "./ast.ts";
 import * as Ast_mixture from "./ast_mixture.ts";
-import * as Ast_print from "./ast_print.ts";
 import * as Counter_variables from "./counter_variables.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
 import * as Rule_agents from "./rule_agents.ts";
@@ -36,7 +32,7 @@ const minus = ([amount, token]: Ast.token_change): Ast.token_change => [
 ];
 
 export const change_of_rewrite = (
-	reading: Pick<Scope.t, "warn" | "syntax_version">,
+	reading: Scope.reading,
 	rewrite: Ast.rewrite,
 ): change =>
 	rewrite.kind === "Edit"
@@ -55,23 +51,17 @@ export const change_of_rewrite = (
 				edit_style: false,
 			};
 
-const no_rate: Ast.rate = Loc.annot_with_dummy({
-	kind: "Const",
-	value: Nbr.zero,
-});
+const no_rate: Ast.rate = Alg_expr.int(0);
 
 export function one_way_rules(
-	reading: Pick<Scope.t, "warn" | "syntax_version">,
+	reading: Scope.reading,
 	agents: readonly Ast.agent_sig[],
 	{ label, rule: [rule, range] }: Ast.labelled_rule,
 ): readonly one_way_rule[] {
 	const { rewrite, k_def, k_un, k_op = no_rate, k_op_un } = rule;
 	const change = change_of_rewrite(reading, rewrite);
 	const rules: one_way_rule[] = [];
-	for (const {
-		mixture,
-		update_rate,
-	} of Counter_variables.split_for_each_counter_var_val(
+	for (const { mixture, update_rate } of Counter_variables.alternatives(
 		reading.warn,
 		agents,
 		change.mixture,
@@ -103,28 +93,13 @@ export function one_way_rules(
 	return rules;
 }
 
-export const print = (rule: one_way_rule): string =>
-	Pp.option(([label]) => `${Marks.within(Marks.label, label)} `, rule.label) +
-	Ast_print.print_ast_rule({
-		rewrite: {
-			kind: "Edit",
-			mix: rule.mixture,
-			delta_token: rule.delta_tokens,
-		},
-		bidirectional: false,
-		k_def: rule.rate,
-		k_un: rule.unary_rate,
-		k_op: undefined,
-		k_op_un: undefined,
-	});
-
 type variables = Ast.parsing_compil["variables"][number][];
 
 /**
  * A rate can't count agents by itself. One that does becomes a variable, behind all
  * others, so that it may use them.
  */
-export function add_un_variable(
+export function with_rates_as_variables(
 	variables: variables,
 	rule: one_way_rule,
 	number: number,
@@ -160,7 +135,7 @@ export function assemble_rule(
 		!edit_style,
 	);
 	const delta_tokens = rule.delta_tokens.map(([amount, name]) => {
-		const token = Expression_compiler.convert_token_name(scope, name);
+		const token = Expression_compiler.token_of_name(scope, name);
 		const quantity = Expression_compiler.alg_expr_of_ast(scope, amount);
 		return [quantity, token] as const;
 	});

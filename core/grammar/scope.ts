@@ -4,12 +4,20 @@
  * a run are read in that of the running model.
  */
 import * as Loc from "../dataStructures/loc.ts";
+import type * as Data from "../simulation/data.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Signature from "../site_graphs/signature.ts";
+import type * as Model from "../terms/model.ts";
 import type * as Ast from "./ast.ts";
 
 export type warning = (range: Loc.t, message: string) => void;
+
+/** Warnings go where a run reports everything else. */
+export const reported =
+	(outputs: Data.outputs): warning =>
+	(range, message) =>
+		outputs({ kind: "Warning", range, message });
 
 /** A rule may be compiled many times over; what there is to say of it is said once. */
 export function once(warn: warning): warning {
@@ -21,9 +29,13 @@ export function once(warn: warning): warning {
 	};
 }
 
-export type t = {
+/** All that matters while names are not yet looked up. */
+export type reading = {
 	readonly warn: warning;
 	readonly syntax_version: Ast.syntax_version;
+};
+
+export type t = reading & {
 	readonly signatures: Signature.s;
 	readonly counters_info: Counters_info.t;
 	/** Every bond that is met is entered here; patterns leave none. */
@@ -31,3 +43,18 @@ export type t = {
 	readonly tokens: ReadonlyMap<string, number>;
 	readonly variables: ReadonlyMap<string, number>;
 };
+
+/** For text that is read against a compiled model, whose own bonds stay as they are. */
+export const of_model = (
+	warn: warning,
+	syntax_version: Ast.syntax_version,
+	{ domain, contact_map, tokens, algs }: Model.t,
+): t & { readonly contact_map: Contact_map.t } => ({
+	warn,
+	syntax_version,
+	signatures: domain.signatures,
+	counters_info: domain.counters_info,
+	contact_map: contact_map.map((sites) => [...sites]),
+	tokens: tokens.finder,
+	variables: algs.finder,
+});

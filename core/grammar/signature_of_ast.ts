@@ -13,15 +13,13 @@ import * as Bonds from "./bonds.ts";
 type partner = readonly [site: Loc.annoted<string>, agent: Loc.annoted<string>];
 
 /** A site whose partners are still names. */
-export type site_with_partners = Omit<Signature.site_sig, "links"> & {
+type site_with_partners = Omit<Signature.site_sig, "links"> & {
 	readonly partners: readonly partner[];
 };
 
-export type agents_with_partners = NamedDecls.t<
-	NamedDecls.t<site_with_partners>
->;
+type agents_with_partners = NamedDecls.t<NamedDecls.t<site_with_partners>>;
 
-export type declarations = {
+type declarations = {
 	readonly signatures: Signature.s;
 	readonly counters_info: Counters_info.t;
 	/** With all states of each site, and the bonds of counters. */

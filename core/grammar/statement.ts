@@ -2,9 +2,9 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
-import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Configuration from "../simulation/configuration.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
-import type * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
 import * as Ast_mixture from "./ast_mixture.ts";
 import type * as Cst from "./cst.ts";
@@ -39,7 +39,7 @@ function declaration_or_rule(reader: Reader.t): readonly Cst.statement[] {
 	if (Reader.accept(reader, statement.parameter))
 		return [{ list: "configurations", value: configuration(reader) }];
 	if (Reader.sees_mark(reader, statement.intervention))
-		return [{ list: "perturbations", value: intervention(reader) }];
+		return [{ list: "interventions", value: intervention(reader) }];
 	return [{ list: "rules", value: labelled_rule(reader) }];
 }
 
@@ -73,7 +73,7 @@ const is_agent = (reader: Reader.t): boolean =>
 		? Reader.sees_mark(reader, Marks.sites[0], 1)
 		: Mixture.begins(reader);
 
-function configuration(reader: Reader.t): Ast.configuration {
+function configuration(reader: Reader.t): Configuration.declaration {
 	const string = (what: string) =>
 		Reader.take(reader, "string") ?? Reader.expected(reader, what);
 	const name = string('the name of a setting, as in "seed"');
@@ -128,7 +128,7 @@ function rule_with_rates(reader: Reader.t): Ast.rule {
 const without_rates = (rewrite: Ast.rewrite): Ast.rule => ({
 	rewrite,
 	bidirectional: false,
-	k_def: Loc.annot_with_dummy({ kind: "Const", value: Nbr.zero }),
+	k_def: Alg_expr.int(0),
 	k_un: undefined,
 	k_op: undefined,
 	k_op_un: undefined,
@@ -186,7 +186,7 @@ function rate(
 
 // Interventions
 
-function intervention(reader: Reader.t): Loc.annoted<Ast.perturbation> {
+function intervention(reader: Reader.t): Loc.annoted<Ast.intervention> {
 	const {
 		alarm: alarm_word,
 		do: do_word,
@@ -203,14 +203,14 @@ function intervention(reader: Reader.t): Loc.annoted<Ast.perturbation> {
 			? undefined
 			: Expression.condition(reader);
 	if (!Reader.accept(reader, set)) Reader.expect(reader, do_word);
-	const effect = effects(reader);
+	const written = effects(reader);
 	const repeat = Reader.accept(reader, repeat_word)
 		? Expression.condition(reader)
 		: Reader.accept(reader, until)
 			? opposite(Expression.condition(reader))
 			: undefined;
 	return [
-		{ alarm, condition, effect, repeat },
+		{ alarm, condition, effects: written, repeat },
 		Reader.range_from(reader, start),
 	];
 }
@@ -221,8 +221,8 @@ const opposite = (
 	Loc.copy_annot(operand, { kind: "Unary_bool", op: "NOT", operand });
 
 /** At least one effect; a name that no agent has begins the setting of a token. */
-export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
-	const effects: Ast.modif_expr[] = [];
+export function effects(reader: Reader.t): readonly Ast.effect[] {
+	const effects: Ast.effect[] = [];
 	do {
 		effects.push(Reader.opened(reader, () => effect(reader)));
 		Reader.accept(reader, Marks.end_of_effect);
@@ -233,12 +233,12 @@ export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
 	return effects;
 }
 
-function effect(reader: Reader.t): Ast.modif_expr {
+function effect(reader: Reader.t): Ast.effect {
 	const { effect } = Marks;
 	if (Reader.accept(reader, effect.add))
-		return apply_to_mixture(reader, Ast_mixture.mark_created_mixture);
+		return apply_to_mixture(reader, "Create");
 	if (Reader.accept(reader, effect.remove))
-		return apply_to_mixture(reader, Ast_mixture.mark_erased_mixture);
+		return apply_to_mixture(reader, "Erase");
 	if (Reader.accept(reader, effect.apply)) {
 		const times = Expression.number(reader);
 		const start = reader.at;
@@ -284,22 +284,19 @@ function effect(reader: Reader.t): Ast.modif_expr {
 	return set_token(reader);
 }
 
-function apply_to_mixture(
-	reader: Reader.t,
-	mark: (mixture: Ast.mixture) => Ast.mixture,
-): Ast.modif_expr {
+function apply_to_mixture(reader: Reader.t, mod: Ast.agent_mod): Ast.effect {
 	const times = Expression.number(reader);
 	const [mixture, range] = Mixture.annotated(reader);
 	const rewrite = {
 		kind: "Edit",
-		mix: mark(mixture),
+		mix: Ast_mixture.marked(mod, mixture),
 		delta_token: [],
 	} as const;
 	return { kind: "APPLY", times, rule: [without_rates(rewrite), range] };
 }
 
 /** A rule that adds what the token lacks of its new value, applied once. */
-function set_token(reader: Reader.t): Ast.modif_expr {
+function set_token(reader: Reader.t): Ast.effect {
 	const token = Reader.take(reader, "name");
 	if (!token) return Reader.expected(reader, "an effect such as '$ADD'");
 	const [id, place] = token;
@@ -321,12 +318,12 @@ function set_token(reader: Reader.t): Ast.modif_expr {
 	const rewrite = { kind: "Edit", mix: [], delta_token } as const;
 	return {
 		kind: "APPLY",
-		times: Loc.annot_with_dummy({ kind: "Const", value: Nbr.one }),
+		times: Alg_expr.int(1),
 		rule: [without_rates(rewrite), range],
 	};
 }
 
-function track(reader: Reader.t): Ast.modif_expr {
+function track(reader: Reader.t): Ast.effect {
 	const label = Reader.take(reader, "label");
 	if (label) return { kind: "CFLOWLABEL", label, on: on_or_off(reader) };
 	if (!Mixture.begins(reader))
@@ -335,13 +332,9 @@ function track(reader: Reader.t): Ast.modif_expr {
 	return { kind: "CFLOW", mixture, on: on_or_off(reader) };
 }
 
-const din_kinds: ReadonlyMap<string, Primitives.din_kind> = new Map([
-	["absolute", "ABSOLUTE"],
-	["relative", "RELATIVE"],
-	["probability", "PROBABILITY"],
-]);
+const din_kinds = Marks.meanings(Marks.din_kind);
 
-function flux_map(reader: Reader.t): Ast.modif_expr {
+function flux_map(reader: Reader.t): Ast.effect {
 	const file = text(reader);
 	const written = Reader.take(reader, "string");
 	const on = on_or_off(reader);

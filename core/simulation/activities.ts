@@ -32,11 +32,7 @@ export function draw_time({
 }
 
 /** Is told how the activity of a rule of the model text changes. */
-export type store = (
-	syntactic_rule: number,
-	before: number,
-	after: number,
-) => void;
+type store = (syntactic_rule: number, before: number, after: number) => void;
 
 export function update_outdated_activities(
 	graph: Graph_state.t,

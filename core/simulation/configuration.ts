@@ -44,7 +44,7 @@ export const default_configuration: t = {
 };
 
 /** Which kinds of stories are asked for. */
-export type story_compression = {
+type story_compression = {
 	readonly none: boolean;
 	readonly weak: boolean;
 	readonly strong: boolean;
@@ -128,7 +128,7 @@ function add(parsed: parsed, [[name, range], values]: declaration): parsed {
 }
 
 /** Converts the one value that the parameter must have. */
-export function get_value<T>(
+function get_value<T>(
 	range: Loc.t,
 	name: string,
 	values: readonly value[],

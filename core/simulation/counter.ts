@@ -49,36 +49,36 @@ export type t = {
 };
 
 export const create = ({
-	init_t = 0,
-	init_e = 0,
+	init_time = 0,
+	init_event = 0,
 	max_time,
 	max_event,
 	plot_period,
-	nb_rules,
+	rules,
 }: {
-	readonly init_t?: number;
-	readonly init_e?: number;
+	readonly init_time?: number;
+	readonly init_event?: number;
 	readonly max_time?: number | undefined;
 	readonly max_event?: number | undefined;
 	readonly plot_period: period;
-	readonly nb_rules: number;
+	readonly rules: number;
 }): t => ({
-	time: init_t,
-	events: init_e,
+	time: init_time,
+	events: init_event,
 	stories: -1,
 	last_point: 0,
-	next_point: due_time(init_t, plot_period, 1),
-	next_time: init_t,
+	next_point: due_time(init_time, plot_period, 1),
+	next_time: init_time,
 	stat: {
-		consecutive: new Array(nb_rules).fill(0),
+		consecutive: new Array(rules).fill(0),
 		consecutive_blocked: 0,
 		no_more_binary: 0,
 		no_more_unary: 0,
 		clashing_instance: 0,
 		time_correction: 0,
 	},
-	init_time: init_t,
-	init_event: init_e,
+	init_time,
+	init_event,
 	plot_period,
 	max_time,
 	max_event,
@@ -88,12 +88,9 @@ export const create = ({
 
 export const current_time = ({ time }: t): number => time;
 export const current_event = ({ events }: t): number => events;
-export const init_time = ({ init_time }: t): number => init_time;
-export const max_time = ({ max_time }: t): number | undefined => max_time;
-export const max_events = ({ max_event }: t): number | undefined => max_event;
 
 /** The limit itself is still part of the run. */
-export const check_time = ({ time, max_time }: t): boolean =>
+const check_time = ({ time, max_time }: t): boolean =>
 	max_time === undefined || time <= max_time;
 
 /** Whether there may be one more event. */
@@ -200,17 +197,9 @@ export function time_before(end: number, { time }: t): number {
 	}
 }
 
-/**
- * Sets the clock to the time of an alarm. Answers whether the run may go on; it
- * may not without a time.
- */
-export function one_time_correction_event(
-	time: Nbr.t | undefined,
-	counter: t,
-): boolean {
-	const value = time && Nbr.to_float(time);
-	if (value === undefined) return false;
-	counter.time = value;
+/** Sets the clock to the time of an alarm. Answers whether the run may go on. */
+export function one_time_correction_event(time: number, counter: t): boolean {
+	counter.time = time;
 	counter.stat.time_correction++;
 	return check_time(counter) && check_events(counter);
 }

@@ -31,13 +31,6 @@ export type snapshot = {
 	])[];
 };
 
-/** How one event changed the activity of one rule of the model text. */
-export type delta_activity = {
-	readonly syntactic_rule: number;
-	readonly before: number;
-	readonly after: number;
-};
-
 export type t =
 	| {
 			readonly kind: "DIN";
@@ -46,7 +39,7 @@ export type t =
 	  }
 	| {
 			readonly kind: "DeltaActivities";
-			readonly changes: readonly delta_activity[];
+			readonly changes: readonly Fluxmap.change[];
 	  }
 	/** The time, then each observable. */
 	| { readonly kind: "Plot"; readonly line: readonly Nbr.t[] }

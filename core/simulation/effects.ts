@@ -2,15 +2,19 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Matching from "../site_graphs/matching.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Data from "./data.ts";
+import * as Graph_state from "./graph_state.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
 import type * as Trace from "./trace.ts";
+import * as Tracking from "./tracking.ts";
 
 /**
  * To be called before effects that come only once. Agents are then drawn in the order
@@ -18,8 +22,8 @@ import type * as Trace from "./trace.ts";
  * its start: so a typed effect is the same when the run is repeated with it.
  */
 export function prepare(
-	{ roots }: Rule_interpreter.t,
-	effects: readonly Interventions.modification[],
+	{ roots }: Graph_state.t,
+	effects: readonly Interventions.effect[],
 ): void {
 	for (const effect of effects)
 		if (effect.kind === "Iter_rule")
@@ -30,14 +34,14 @@ export function prepare(
 /** `name` tells where the effect comes from. Answers whether it stops the run. */
 export function apply(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	recordings: Recordings.t,
-	effect: Interventions.modification,
+	effect: Interventions.effect,
 	name: string,
 ): boolean {
 	const { model, counter } = graph;
 	const text = (pieces: Primitives.print_expr): string =>
-		Rule_interpreter.value_text(graph, pieces);
+		Graph_state.value_text(graph, pieces);
 	switch (effect.kind) {
 		case "Plot_entry":
 			Plot_line.output(outputs, graph, counter.time);
@@ -46,7 +50,7 @@ export function apply(
 			apply_times(outputs, graph, recordings, effect, name);
 			break;
 		case "Update":
-			Rule_interpreter.overwrite_var(
+			Graph_state.overwrite_var(
 				effect.variable,
 				graph,
 				Loc.value(effect.value),
@@ -57,7 +61,7 @@ export function apply(
 			outputs({
 				kind: "Snapshot",
 				file: text(effect.file) || "snap",
-				snapshot: Rule_interpreter.snapshot(effect.raw, graph),
+				snapshot: Graph_state.snapshot(effect.raw, graph),
 			});
 			break;
 		case "Stop":
@@ -69,7 +73,7 @@ export function apply(
 				});
 			return true;
 		case "Cflow_on":
-			Rule_interpreter.add_tracked(
+			add_tracked(
 				outputs,
 				{
 					...effect,
@@ -81,16 +85,18 @@ export function apply(
 			);
 			break;
 		case "Cflow_off":
-			Rule_interpreter.remove_tracked(effect.patterns, effect.name, graph);
+			remove_tracked(effect.patterns, effect.name, graph);
 			break;
 		case "Species_on":
-			Rule_interpreter.add_tracked_species(
+			Tracking.add(
 				{ ...effect, name: text(effect.file) },
-				graph,
+				graph.tracking.species,
 			);
+			watch(graph);
 			break;
 		case "Species_off":
-			Rule_interpreter.remove_tracked_species(text(effect.file), graph);
+			Tracking.remove_by_name(text(effect.file), graph.tracking.species);
+			watch(graph);
 			break;
 		case "Flux_on":
 			Recordings.begin_flux_map(
@@ -115,18 +121,16 @@ export function apply(
 
 function apply_times(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	recordings: Recordings.t,
 	{
 		times,
 		rule,
-	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
+	}: Extract<Interventions.effect, { readonly kind: "Iter_rule" }>,
 	name: string,
 ): void {
 	const origin: Trace.event_kind = { kind: "Intervention", name };
-	const count = Number(
-		Rule_interpreter.value_alg(graph, Loc.value(times)).value,
-	);
+	const count = Number(Graph_state.value_alg(graph, Loc.value(times)).value);
 	if (
 		count === Number.POSITIVE_INFINITY &&
 		rule.connected_components.length === 0
@@ -144,9 +148,49 @@ function apply_times(
 /** For a recording, a change from outside is an event like those of the rules. */
 function record(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	recordings: Recordings.t,
 ): void {
 	if (!Recordings.is_idle(recordings))
 		Recordings.update(outputs, graph, recordings, Recordings.interventions);
+}
+
+// Tracking
+
+/** Stories can only be told of runs that keep a trace. */
+function add_tracked(
+	outputs: Data.outputs,
+	entry: Tracking.entry,
+	graph: Graph_state.t,
+): void {
+	const { stories } = graph.tracking;
+	if (stories !== undefined) {
+		Tracking.add(entry, stories);
+		watch(graph);
+	} else
+		outputs({
+			kind: "Warning",
+			range: undefined,
+			message: `"${entry.name}" can't be tracked: this run keeps no trace`,
+		});
+}
+
+/** Without a name, the observables with these patterns are no longer tracked. */
+function remove_tracked(
+	patterns: readonly Pattern.id[],
+	name: string | undefined,
+	graph: Graph_state.t,
+): void {
+	const { stories } = graph.tracking;
+	if (stories === undefined) return;
+	if (name === undefined) Tracking.remove_by_patterns(patterns, stories);
+	else Tracking.remove_by_name(name, stories);
+	watch(graph);
+}
+
+/** Events keep a list of what they make only while somebody wants to see it. */
+function watch(graph: Graph_state.t): void {
+	graph.gained = Tracking.is_idle(graph.tracking)
+		? undefined
+		: Matching.nothing_found();
 }

@@ -19,7 +19,7 @@ export type program = {
 };
 
 /** Numbers with their kinds. */
-export type quantities = {
+type quantities = {
 	readonly values: Float64Array;
 	readonly kinds: Uint8Array;
 };
@@ -35,7 +35,7 @@ const kind_of: { readonly [kind in Nbr.t["kind"]]: number } = {
 	I: int_32,
 };
 
-export const quantities = (size: number): quantities => ({
+const quantities = (size: number): quantities => ({
 	values: new Float64Array(size),
 	kinds: new Uint8Array(size).fill(int_32),
 });

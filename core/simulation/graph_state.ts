@@ -17,10 +17,12 @@ import type * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Pattern_env from "../site_graphs/pattern_env.ts";
+import * as Species from "../site_graphs/species.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Counter from "./counter.ts";
+import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Outdated from "./outdated.ts";
 import * as Root_sets from "./root_sets.ts";
@@ -47,7 +49,7 @@ export type activities = {
 
 export type t = {
 	model: Model.t;
-	domain: Matching.t;
+	matcher: Matching.t;
 	readonly counter: Counter.t;
 	readonly random_state: Random_state.t;
 	readonly edges: Edges.t;
@@ -96,9 +98,9 @@ export function empty(
 	model: Model.t,
 	counter: Counter.t,
 ): t {
-	const domain = Matching.compile(model.domain);
+	const matcher = Matching.compile(model.domain);
 	const rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(domain, rule)),
+		model.rules.map((rule) => Rule_program.compile(matcher, rule)),
 	);
 	const unary_patterns = [...Model.unary_patterns(model)];
 	const roots = Roots.empty(model.domain, unary_patterns);
@@ -112,7 +114,7 @@ export function empty(
 	);
 	return {
 		model,
-		domain,
+		matcher,
 		counter,
 		random_state,
 		edges: Edges.empty(unary_patterns.length > 0),
@@ -183,7 +185,7 @@ export function program(
 ): Rule_program.t {
 	const known = graph.programs.get(rule);
 	if (known !== undefined) return known;
-	const program = Rule_program.compile(graph.domain, rule);
+	const program = Rule_program.compile(graph.matcher, rule);
 	graph.programs.set(rule, program);
 	if (program.size > graph.images.length)
 		graph.images = new Int32Array(program.size);
@@ -245,6 +247,24 @@ export function overwrite_var(
 	Outdated.variable(graph.outdated, variable);
 }
 
+/** The mixture as users see it. With `raw`, every agent shows its number. */
+export const snapshot = (
+	raw: boolean,
+	{ model, counter, edges, values }: t,
+): Data.snapshot => ({
+	snapshot_event: counter.events,
+	snapshot_time: counter.time,
+	snapshot_agents: Species.build_user_snapshot(
+		raw,
+		model.domain.signatures,
+		edges,
+	),
+	snapshot_tokens: model.tokens.decls.map(([name], id) => [
+		name,
+		Expr_interpreter.get(values.tokens, id),
+	]),
+});
+
 // Patterns that come up while the run is paused
 
 /**
@@ -257,33 +277,33 @@ export function incorporate_extra_pattern(
 	pattern: Pattern.id,
 ): void {
 	check_is_sound(graph);
-	if (env !== graph.domain.env) change_domain(env, graph);
-	const { edges, roots, domain } = graph;
+	if (env !== graph.matcher.env) change_domain(env, graph);
+	const { edges, roots, matcher } = graph;
 	const type = env.dag[pattern].roots?.type;
 	if (type === undefined || Roots.number(roots, pattern) > 0) return;
 	for (let id = 0; id < edges.next_id; id++)
 		if (
 			Edges.sort(edges, id) === type &&
-			Matching.is_root_of(domain, edges, { id, type }, pattern)
+			Matching.is_root_of(matcher, edges, { id, type }, pattern)
 		)
 			Roots.add(roots, edges, pattern, id);
 }
 
 function change_domain(env: Pattern_env.t, graph: t): void {
 	const { roots, outdated, model, programs } = graph;
-	const known = graph.domain.env.dag;
+	const known = graph.matcher.env.dag;
 	Roots.add_patterns(env, roots);
 	// A number may have stood for another pattern, typed before and then refused.
 	env.dag.forEach(({ content }, id) => {
 		if (known[id]?.content !== content) Root_sets.clear(id, roots.sets);
 	});
-	graph.domain = Matching.compile(env);
+	graph.matcher = Matching.compile(env);
 	graph.model = { ...model, domain: env };
 	outdated.of_pattern = Outdated.of_patterns(env);
 	programs.clear();
 	graph.trace?.forms.clear();
 	graph.rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(graph.domain, rule)),
+		model.rules.map((rule) => Rule_program.compile(graph.matcher, rule)),
 	);
 	graph.shortcuts = shortcuts(graph.rules);
 }

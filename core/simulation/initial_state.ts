@@ -5,6 +5,7 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Data from "./data.ts";
+import * as Graph_state from "./graph_state.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
 import type * as Trace from "./trace.ts";
 
@@ -21,7 +22,7 @@ const copies_at_once = 1 << 17;
 export async function fill(
 	pause: () => Promise<void>,
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	initial_state: t,
 ): Promise<void> {
 	for (const [copies, rule] of initial_state) {
@@ -34,11 +35,11 @@ export async function fill(
 }
 
 function amount_of(
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	[copies, range]: Loc.annoted<Primitives.alg_expr>,
 	rule: Primitives.elementary_rule,
 ): number {
-	const amount = Rule_interpreter.value_alg(graph, copies);
+	const amount = Graph_state.value_alg(graph, copies);
 	const count = Math.trunc(Number(amount.value));
 	if (count >= 0 && count < Number.POSITIVE_INFINITY) return count;
 	const what = Dezad_uzizovo.created_agents(graph.model, rule);
@@ -50,7 +51,7 @@ function amount_of(
 
 function add_copies(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	rule: Primitives.elementary_rule,
 	copies: number,
 ): void {

@@ -16,12 +16,12 @@ import * as Unary_instances from "./unary_instances.ts";
 export type combination = Pick<Rule_program.t, "patterns" | "places">;
 
 export function combination(
-	{ domain }: Graph_state.t,
+	{ matcher }: Graph_state.t,
 	patterns: readonly Pattern.id[],
 ): combination {
 	const places = new Int32Array(patterns.length + 1);
 	patterns.forEach((pattern, i) => {
-		places[i + 1] = places[i] + Matching.size(domain, pattern);
+		places[i + 1] = places[i] + Matching.size(matcher, pattern);
 	});
 	return { patterns: Int32Array.from(patterns), places };
 }
@@ -40,27 +40,27 @@ export function pick(graph: Graph_state.t, program: Rule_program.t): boolean {
 }
 
 export function pick_one(
-	{ random_state, domain, edges, roots, images }: Graph_state.t,
+	{ random_state, matcher, edges, roots, images }: Graph_state.t,
 	pattern: Pattern.id,
 	place: number,
 ): boolean {
 	const root = Root_sets.random(random_state, pattern, roots.sets);
 	return (
 		root >= 0 &&
-		Matching.reconstruct(domain, edges, pattern, root, images, place)
+		Matching.reconstruct(matcher, edges, pattern, root, images, place)
 	);
 }
 
 /** Puts the instance with these roots in place, if there is one. */
 export function put(
-	{ domain, edges, images }: Graph_state.t,
+	{ matcher, edges, images }: Graph_state.t,
 	{ patterns, places }: combination,
 	roots: ArrayLike<number>,
 ): boolean {
 	for (let i = 0; i < patterns.length; i++)
 		if (
 			!Matching.reconstruct(
-				domain,
+				matcher,
 				edges,
 				patterns[i],
 				roots[i],
@@ -76,7 +76,7 @@ export function put(
 
 /** Visits every instance; `fixed` settles the root of one of the patterns. */
 export function for_each(
-	{ domain, edges, roots }: Graph_state.t,
+	{ matcher, edges, roots }: Graph_state.t,
 	{ patterns, places }: combination,
 	images: Int32Array,
 	visit: () => void,
@@ -90,7 +90,7 @@ export function for_each(
 		const pattern = patterns[component];
 		const place = places[component];
 		const go_on = (root: number): void => {
-			if (Matching.reconstruct(domain, edges, pattern, root, images, place))
+			if (Matching.reconstruct(matcher, edges, pattern, root, images, place))
 				choose(component + 1);
 		};
 		if (fixed?.component === component) go_on(fixed.root);

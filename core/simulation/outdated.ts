@@ -13,7 +13,7 @@ import type * as Model from "../terms/model.ts";
 import * as Waiting from "./waiting.ts";
 
 /** Four times the number of a variable, a rule or an intervention, and its kind. */
-export type readers = Int32Array;
+type readers = Int32Array;
 
 const alg = 0;
 const rule = 1;

@@ -17,7 +17,7 @@ export type t = {
 };
 
 export const init_plot = (model: Model.t): t => ({
-	plot_legend: Plot_line.observables(model).map(([expr]) =>
+	plot_legend: Plot_line.observables(model.observables).map(([expr]) =>
 		Dezad_uzizovo.alg_expr(false, model, expr),
 	),
 	plot_series: [],

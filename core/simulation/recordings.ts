@@ -1,13 +1,14 @@
 /** Records how the events of each rule change the activities of all rules. */
 import type * as Primitives from "../terms/primitives.ts";
+import * as Activities from "./activities.ts";
 import type * as Data from "./data.ts";
 import * as Fluxmap from "./fluxmap.ts";
-import * as Rule_interpreter from "./rule_interpreter.ts";
+import type * as Graph_state from "./graph_state.ts";
 
 export type t = {
 	flux_maps: readonly {
 		readonly file: string;
-		readonly flux: Fluxmap.flux;
+		readonly map: Fluxmap.recording;
 	}[];
 	/** Whether the changes of every event are reported as well. */
 	readonly with_delta_activities: boolean;
@@ -22,64 +23,57 @@ export const interventions = 0;
 /** Brings the activities up to date, and notes how this rule has changed them. */
 export function update(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	{ flux_maps, with_delta_activities }: t,
 	rule: number,
 ): void {
-	const activity = Rule_interpreter.activity(graph);
-	const changes: Data.delta_activity[] = [];
-	Rule_interpreter.update_outdated_activities(
+	const activity = Activities.activity(graph);
+	const changes: Fluxmap.change[] = [];
+	Activities.update_outdated_activities(
 		graph,
 		(syntactic_rule, before, after) => {
 			changes.push({ syntactic_rule, before, after });
 		},
 	);
-	for (const { flux } of flux_maps) {
-		Fluxmap.incr_flux_hit(rule, flux);
-		const whole = flux.din_kind === "PROBABILITY" ? activity : 1;
-		for (const { syntactic_rule, before, after } of changes) {
-			const change = (after - before) / whole;
-			if (Number.isFinite(change))
-				Fluxmap.incr_flux_flux(rule, syntactic_rule, change, flux);
-		}
-	}
+	for (const { map } of flux_maps)
+		Fluxmap.add_event(map, rule, activity, changes);
 	if (with_delta_activities) outputs({ kind: "DeltaActivities", changes });
 }
 
 export function begin_flux_map(
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	recordings: t,
 	file: string,
 	kind: Primitives.din_kind,
 ): void {
 	// Changes from before are not part of the map.
-	Rule_interpreter.update_outdated_activities(graph);
-	const flux = Fluxmap.create_flux(graph.model, graph.counter, kind);
-	recordings.flux_maps = [{ file, flux }, ...recordings.flux_maps];
+	Activities.update_outdated_activities(graph);
+	const map = Fluxmap.begin(graph.model, graph.counter, kind);
+	recordings.flux_maps = [{ file, map }, ...recordings.flux_maps];
 }
 
 /** Gives out the map that is being recorded for this file. */
 export function end_flux_map(
 	outputs: Data.outputs,
-	{ model, counter }: Rule_interpreter.t,
+	{ model, counter }: Graph_state.t,
 	recordings: t,
 	file: string,
 ): void {
-	for (const map of recordings.flux_maps)
-		if (map.file === file)
+	for (const one of recordings.flux_maps)
+		if (one.file === file)
 			outputs({
 				kind: "DIN",
 				file,
-				flux_map: Fluxmap.stop_flux(model, counter, map.flux),
+				flux_map: Fluxmap.end(model, counter, one.map),
 			});
 	recordings.flux_maps = recordings.flux_maps.filter(
-		(map) => map.file !== file,
+		(one) => one.file !== file,
 	);
 }
 
 export function end(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	recordings: t,
 ): void {
 	for (const { file } of recordings.flux_maps) {

@@ -178,14 +178,14 @@ function observe(
 	root: number,
 	seen: ReadonlySet<number>,
 ): void {
-	const { domain, counter } = graph;
+	const { matcher, counter } = graph;
 	const combination = Instances.combination(graph, patterns);
 	const images = new Int32Array(combination.places[patterns.length]);
 	const in_place: Matching_agent.instance = (agent) => {
 		if (agent.kind === "Fresh") return undefined;
 		const { component } = agent;
 		const node = Matching.node_place(
-			domain,
+			matcher,
 			patterns[component],
 			agent.agent.id,
 		);

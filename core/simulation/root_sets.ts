@@ -3,6 +3,7 @@
  * it is fast as long as little memory lies between them, and every member can be
  * drawn, added or removed in a few steps.
  */
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 
 /**
@@ -71,11 +72,8 @@ export function add_sets(types: readonly number[], sets: t): void {
 	sets.layouts = new Int32Array(types.length * layout_length);
 	sets.layouts.set(layouts);
 	const by_type = new Map<number, number[]>();
-	for (let set = sizes.length; set < types.length; set++) {
-		const others = by_type.get(types[set]);
-		if (others === undefined) by_type.set(types[set], [set]);
-		else others.push(set);
-	}
+	for (let set = sizes.length; set < types.length; set++)
+		List_util.add_to_group(by_type, types[set], set);
 	for (const same_type of by_type.values())
 		while (same_type.length > 0) {
 			const bits = Math.min(greatest_width, 31 - Math.clz32(same_type.length));

@@ -19,7 +19,7 @@ export function run(
 	code: Int32Array,
 	begin: number,
 ): boolean {
-	const { domain, edges, images, found, roots, outdated } = graph;
+	const { matcher, edges, images, found, roots, outdated } = graph;
 	let at = begin;
 	for (;;)
 		switch (code[at]) {
@@ -79,7 +79,7 @@ export function run(
 			case Rule_program.gain_found:
 				found.length = 0;
 				Questions.answer(
-					domain.programs,
+					matcher.programs,
 					edges,
 					code[at + 1],
 					images[code[at + 2]],
@@ -99,25 +99,25 @@ export function run(
 
 /** Carries out an instruction and answers how long it is. */
 function run_rare(graph: Graph_state.t, code: Int32Array, at: number): number {
-	const { domain, edges, images, found } = graph;
+	const { matcher, edges, images, found } = graph;
 	const place = code[at + 1];
 	const site = code[at + 2];
 	const agent = images[place];
 	found.length = 0;
 	switch (code[at]) {
 		case Rule_program.lose_link:
-			Matching.observables_from_link(domain, edges, agent, site, found);
+			Matching.observables_from_link(matcher, edges, agent, site, found);
 			lose_found(graph);
 			return 3;
 		case Rule_program.lose_state:
-			Matching.observables_from_internal(domain, edges, agent, site, found);
+			Matching.observables_from_internal(matcher, edges, agent, site, found);
 			lose_found(graph);
 			return 3;
 		case Rule_program.create_agent: {
 			const type = site;
 			images[place] = Edges.add_agent(
 				undefined,
-				domain.env.signatures,
+				matcher.env.signatures,
 				type,
 				edges,
 			);
@@ -193,7 +193,7 @@ function unlink(
 
 /** Frees the sites that have lost their partner, unless the rule has seen to them. */
 function free_partners(graph: Graph_state.t): void {
-	const { domain, edges, found, freed } = graph;
+	const { matcher, edges, found, freed } = graph;
 	const cut_off = freed.splice(0);
 	for (let i = 0; i < cut_off.length; i += 2) {
 		const agent = cut_off[i];
@@ -209,23 +209,23 @@ function free_partners(graph: Graph_state.t): void {
 		}
 		Edges.set_free(edges, agent, site);
 		freed.push(agent, site);
-		Matching.observables_from_link(domain, edges, agent, site, found);
+		Matching.observables_from_link(matcher, edges, agent, site, found);
 	}
 	gain_found(graph);
 }
 
 const is_counter_unit = (
-	{ domain, edges }: Graph_state.t,
+	{ matcher, edges }: Graph_state.t,
 	agent: number,
 ): boolean =>
-	Signature.is_counter_agent(domain.env.signatures, Edges.sort(edges, agent));
+	Signature.is_counter_agent(matcher.env.signatures, Edges.sort(edges, agent));
 
 /** A counter goes with its agent. No pattern speaks of units without that agent. */
 function remove_units(graph: Graph_state.t, first: number): void {
-	const { domain, edges } = graph;
+	const { matcher, edges } = graph;
 	const {
 		ports: [, after],
-	} = Signature.get_counter_agent_info(domain.env.signatures);
+	} = Signature.get_counter_agent_info(matcher.env.signatures);
 	let unit = first;
 	while (unit >= 0) {
 		const next = Edges.partner(edges, unit, after);

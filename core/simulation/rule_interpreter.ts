@@ -1,13 +1,7 @@
-/**
- * The mixture of a run and what rules make of it: draws instances, applies rules to
- * them, and tells what the mixture holds.
- */
+/** Draws instances of rules in the mixture of a run, and applies the rules to them. */
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as Matching from "../site_graphs/matching.ts";
 import type * as Paths from "../site_graphs/paths.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
-import * as Species from "../site_graphs/species.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Activities from "./activities.ts";
@@ -21,26 +15,7 @@ import * as Roots from "./roots.ts";
 import * as Rule_execution from "./rule_execution.ts";
 import type * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
-import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
-
-export {
-	activity,
-	draw_time,
-	update_outdated_activities,
-} from "./activities.ts";
-export {
-	check_is_sound,
-	empty,
-	incorporate_extra_pattern,
-	overwrite_var,
-	value_alg,
-	value_bool,
-	value_text,
-} from "./graph_state.ts";
-export { output_trace } from "./reports.ts";
-
-export type t = Graph_state.t;
 
 /** Whatever is not `Applied` leaves the mixture as it was. */
 export type apply_outcome =
@@ -50,12 +25,163 @@ export type apply_outcome =
 	| "Connectivity_mismatch"
 	| "Blocked";
 
+// Rules of the model
+
+/** Draws an instance for one of the activities, and applies the rule to it. */
+export function apply_drawn_instance(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	slot: number,
+): apply_outcome {
+	const rule = slot >> 1;
+	if (graph.shortcuts[rule] >= 0 && is_unobserved(graph))
+		return run_shortcut(graph, graph.shortcuts[rule]);
+	const program = graph.rules[rule];
+	const origin = graph.origins[rule];
+	const instances = graph.unary[rule];
+	if (slot % 2 === 0 || instances === undefined)
+		return pick(graph, program, rule)
+			? apply_given_instance(outputs, graph, program, origin)
+			: "No_instance";
+	if (!Unary_instances.pick(graph.random_state, instances, graph, graph.images))
+		return "No_instance";
+	// Only stories ask which bonds join the two patterns.
+	const path =
+		graph.trace &&
+		Unary_instances.path(program, graph.edges, graph.images, undefined);
+	return transform_by_a_rule(outputs, graph, program, origin, path);
+}
+
+/** Nobody wants to know what events do, or to refuse them. */
+const is_unobserved = (graph: Graph_state.t): boolean =>
+	graph.trace === undefined &&
+	graph.gained === undefined &&
+	graph.events_to_block === undefined &&
+	graph.listed.size === 0;
+
+function run_shortcut(graph: Graph_state.t, begin: number): apply_outcome {
+	if (graph.freed.length > 0) graph.freed.length = 0;
+	graph.is_half_changed = true;
+	const is_applied = Rule_execution.run(graph, graph.rules[0].code, begin);
+	graph.is_half_changed = false;
+	return is_applied ? "Applied" : "No_instance";
+}
+
+function pick(
+	graph: Graph_state.t,
+	program: Rule_program.t,
+	rule: number,
+): boolean {
+	const listed = graph.listed.size > 0 ? graph.listed.get(rule) : undefined;
+	return listed === undefined
+		? Instances.pick(graph, program)
+		: pick_listed(graph, program, listed);
+}
+
+function pick_listed(
+	graph: Graph_state.t,
+	program: Rule_program.t,
+	{ count, roots }: Graph_state.listed,
+): boolean {
+	if (count === 0) return false;
+	const length = program.patterns.length;
+	const start = length * Random_state.int(graph.random_state, count);
+	return Instances.put(graph, program, roots.subarray(start, start + length));
+}
+
+/**
+ * For a rule whose draws have come to nothing so many times in a row: lists the
+ * instances that there are, so that its activity is that of real ones until one of
+ * its patterns changes. Where there is more to list than has been drawn already,
+ * drawing is still the shorter way.
+ */
+export function list_instances(
+	graph: Graph_state.t,
+	slot: number,
+	failures: number,
+): void {
+	const rule = slot >> 1;
+	const program = graph.rules[rule];
+	const instances = graph.unary[rule];
+	if (slot % 2 === 1 && instances !== undefined) {
+		if (instances.is_exact || failures < instances.number) return;
+		instances.is_exact = true;
+		Unary_instances.update_all(instances, graph);
+		const count = instances.number;
+		Activities.set_instances(graph, slot, count);
+	} else if (failures >= combinations(graph, program)) {
+		const listed = Instances.list(graph, program);
+		graph.listed.set(rule, listed);
+		Activities.set_instances(graph, slot, listed.count);
+	}
+}
+
+const combinations = (
+	{ roots }: Graph_state.t,
+	{ patterns }: Rule_program.t,
+): number =>
+	patterns.reduce((count, pattern) => count * Roots.number(roots, pattern), 1);
+
+// Any rule
+
+/** Draws an instance of any rule and applies it. */
+export function apply_given_rule(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	rule: Primitives.elementary_rule,
+	origin: Trace.event_kind,
+): apply_outcome {
+	Graph_state.check_is_sound(graph);
+	const program = Graph_state.program(graph, rule);
+	return Instances.pick(graph, program)
+		? apply_given_instance(outputs, graph, program, origin)
+		: "No_instance";
+}
+
+/**
+ * Applies the rule if there is any instance at all, however hard to find. Answers
+ * whether there was; if not, a warning tells so.
+ */
+export function force_rule(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	rule: Primitives.elementary_rule,
+	origin: Trace.event_kind,
+): boolean {
+	if (apply_given_rule(outputs, graph, rule, origin) === "Applied") return true;
+	const program = Graph_state.program(graph, rule);
+	if (pick_listed(graph, program, Instances.list(graph, program)))
+		return transform_by_a_rule(outputs, graph, program, origin) === "Applied";
+	const { counter, model } = graph;
+	const name =
+		origin.kind === "Intervention"
+			? origin.name
+			: Model.print_ast_rule(model, rule.syntactic_rule);
+	outputs({
+		kind: "Warning",
+		range: undefined,
+		message: `At time ${Nbr.short_text(counter.time)} there was nothing to apply this to: ${name}`,
+	});
+	return false;
+}
+
 // One event
+
+function apply_given_instance(
+	outputs: Data.outputs,
+	graph: Graph_state.t,
+	program: Rule_program.t,
+	origin: Trace.event_kind,
+): apply_outcome {
+	return Instances.is_apart(graph, program)
+		? transform_by_a_rule(outputs, graph, program, origin)
+		: "Connectivity_mismatch";
+}
 
 /** Applies the rule to the instance in place. */
 function transform_by_a_rule(
 	outputs: Data.outputs,
-	graph: t,
+	graph: Graph_state.t,
 	program: Rule_program.t,
 	origin: Trace.event_kind,
 	path?: Paths.t,
@@ -81,7 +207,7 @@ function transform_by_a_rule(
 type token_change = readonly [token: number, quantity: Nbr.t];
 
 const changes_of_tokens = (
-	{ values }: t,
+	{ values }: Graph_state.t,
 	{ tokens }: Rule_program.t,
 ): readonly token_change[] =>
 	tokens.map(({ token, quantity }) => [
@@ -90,7 +216,7 @@ const changes_of_tokens = (
 	]);
 
 function change_tokens(
-	{ values, outdated }: t,
+	{ values, outdated }: Graph_state.t,
 	changes: readonly token_change[],
 ): void {
 	for (const [token, quantity] of changes) {
@@ -99,218 +225,11 @@ function change_tokens(
 	}
 }
 
+/** From now on the events that the predicate holds for are refused. */
 export function set_events_to_block(
 	predicate: Graph_state.events_to_block | undefined,
-	graph: t,
+	graph: Graph_state.t,
 ): void {
 	graph.listed.clear();
 	graph.events_to_block = predicate;
 }
-
-// Drawing an instance
-
-/** Draws an instance for one of the activities, and applies the rule to it. */
-export function apply_drawn_instance(
-	outputs: Data.outputs,
-	graph: t,
-	slot: number,
-): apply_outcome {
-	const rule = slot >> 1;
-	if (graph.shortcuts[rule] >= 0 && is_unobserved(graph))
-		return run_shortcut(graph, graph.shortcuts[rule]);
-	const program = graph.rules[rule];
-	const origin = graph.origins[rule];
-	const instances = graph.unary[rule];
-	if (slot % 2 === 0 || instances === undefined)
-		return pick(graph, program, rule)
-			? apply_given_instance(outputs, graph, program, origin)
-			: "No_instance";
-	if (!Unary_instances.pick(graph.random_state, instances, graph, graph.images))
-		return "No_instance";
-	// Only stories ask which bonds join the two patterns.
-	const path =
-		graph.trace &&
-		Unary_instances.path(program, graph.edges, graph.images, undefined);
-	return transform_by_a_rule(outputs, graph, program, origin, path);
-}
-
-/** Nobody wants to know what events do, or to refuse them. */
-const is_unobserved = (graph: t): boolean =>
-	graph.trace === undefined &&
-	graph.gained === undefined &&
-	graph.events_to_block === undefined &&
-	graph.listed.size === 0;
-
-function run_shortcut(graph: t, begin: number): apply_outcome {
-	if (graph.freed.length > 0) graph.freed.length = 0;
-	graph.is_half_changed = true;
-	const is_applied = Rule_execution.run(graph, graph.rules[0].code, begin);
-	graph.is_half_changed = false;
-	return is_applied ? "Applied" : "No_instance";
-}
-
-function pick(graph: t, program: Rule_program.t, rule: number): boolean {
-	const listed = graph.listed.size > 0 ? graph.listed.get(rule) : undefined;
-	return listed === undefined
-		? Instances.pick(graph, program)
-		: pick_listed(graph, program, listed);
-}
-
-function pick_listed(
-	graph: t,
-	program: Rule_program.t,
-	{ count, roots }: Graph_state.listed,
-): boolean {
-	if (count === 0) return false;
-	const length = program.patterns.length;
-	const start = length * Random_state.int(graph.random_state, count);
-	return Instances.put(graph, program, roots.subarray(start, start + length));
-}
-
-function apply_given_instance(
-	outputs: Data.outputs,
-	graph: t,
-	program: Rule_program.t,
-	origin: Trace.event_kind,
-): apply_outcome {
-	return Instances.is_apart(graph, program)
-		? transform_by_a_rule(outputs, graph, program, origin)
-		: "Connectivity_mismatch";
-}
-
-/**
- * For a rule whose draws have come to nothing so many times in a row: lists the
- * instances that there are, so that its activity is that of real ones until one of
- * its patterns changes. Where there is more to list than has been drawn already,
- * drawing is still the shorter way.
- */
-export function list_instances(graph: t, slot: number, failures: number): void {
-	const rule = slot >> 1;
-	const program = graph.rules[rule];
-	const instances = graph.unary[rule];
-	if (slot % 2 === 1 && instances !== undefined) {
-		if (instances.is_exact || failures < instances.number) return;
-		instances.is_exact = true;
-		Unary_instances.update_all(instances, graph);
-		const count = instances.number;
-		Activities.set_instances(graph, slot, count);
-	} else if (failures >= combinations(graph, program)) {
-		const listed = Instances.list(graph, program);
-		graph.listed.set(rule, listed);
-		Activities.set_instances(graph, slot, listed.count);
-	}
-}
-
-const combinations = ({ roots }: t, { patterns }: Rule_program.t): number =>
-	patterns.reduce((count, pattern) => count * Roots.number(roots, pattern), 1);
-
-/** Draws an instance of any rule and applies it. */
-export function apply_given_rule(
-	outputs: Data.outputs,
-	graph: t,
-	rule: Primitives.elementary_rule,
-	origin: Trace.event_kind,
-): apply_outcome {
-	Graph_state.check_is_sound(graph);
-	const program = Graph_state.program(graph, rule);
-	return Instances.pick(graph, program)
-		? apply_given_instance(outputs, graph, program, origin)
-		: "No_instance";
-}
-
-/**
- * Applies the rule if there is any instance at all, however hard to find. Answers
- * whether there was; if not, a warning tells so.
- */
-export function force_rule(
-	outputs: Data.outputs,
-	graph: t,
-	rule: Primitives.elementary_rule,
-	origin: Trace.event_kind,
-): boolean {
-	if (apply_given_rule(outputs, graph, rule, origin) === "Applied") return true;
-	const program = Graph_state.program(graph, rule);
-	if (pick_listed(graph, program, Instances.list(graph, program)))
-		return transform_by_a_rule(outputs, graph, program, origin) === "Applied";
-	const { counter, model } = graph;
-	const name =
-		origin.kind === "Intervention"
-			? origin.name
-			: Model.print_ast_rule(model, rule.syntactic_rule);
-	outputs({
-		kind: "Warning",
-		range: undefined,
-		message: `At time ${Nbr.short_text(counter.time)} there was nothing to apply this to: ${name}`,
-	});
-	return false;
-}
-
-// Tracking
-
-/** Stories can only be told of runs that keep a trace. */
-export function add_tracked(
-	outputs: Data.outputs,
-	entry: Tracking.entry,
-	graph: t,
-): void {
-	const { stories } = graph.tracking;
-	if (stories !== undefined) {
-		Tracking.add(entry, stories);
-		watch(graph);
-	} else
-		outputs({
-			kind: "Warning",
-			range: undefined,
-			message: `"${entry.name}" can't be tracked: this run keeps no trace`,
-		});
-}
-
-/** Without a name, the observables with these patterns are no longer tracked. */
-export function remove_tracked(
-	patterns: readonly Pattern.id[],
-	name: string | undefined,
-	graph: t,
-): void {
-	const { stories } = graph.tracking;
-	if (stories === undefined) return;
-	if (name === undefined) Tracking.remove_by_patterns(patterns, stories);
-	else Tracking.remove_by_name(name, stories);
-	watch(graph);
-}
-
-export function add_tracked_species(entry: Tracking.entry, graph: t): void {
-	Tracking.add(entry, graph.tracking.species);
-	watch(graph);
-}
-
-export function remove_tracked_species(file: string, graph: t): void {
-	Tracking.remove_by_name(file, graph.tracking.species);
-	watch(graph);
-}
-
-/** Events keep a list of what they make only while somebody wants to see it. */
-function watch(graph: t): void {
-	graph.gained = Tracking.is_idle(graph.tracking)
-		? undefined
-		: Matching.nothing_found();
-}
-
-// The mixture as users see it
-
-/** With `raw`, every agent shows its number. */
-export const snapshot = (
-	raw: boolean,
-	{ model, counter, edges, values }: t,
-): Data.snapshot => ({
-	snapshot_event: counter.events,
-	snapshot_time: counter.time,
-	snapshot_agents: Species.build_user_snapshot(
-		raw,
-		model.domain.signatures,
-		edges,
-	),
-	snapshot_tokens: model.tokens.decls.map(([name], id) => [
-		name,
-		Expr_interpreter.get(values.tokens, id),
-	]),
-});

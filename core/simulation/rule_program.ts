@@ -57,7 +57,7 @@ export const draw = 16;
 
 /** pattern, agent under its root */
 export const lose = 1;
-/** program of the domain, agent, its partner or itself */
+/** program of the matcher, agent, its partner or itself */
 export const lose_found = 2;
 /** agent, site: whatever its link shows */
 export const lose_link = 3;
@@ -87,7 +87,7 @@ export const free_partners = 12;
 
 /** pattern, agent under its root */
 export const gain = 13;
-/** program of the domain, agent, its partner or itself */
+/** program of the matcher, agent, its partner or itself */
 export const gain_found = 14;
 
 /** What is outdated because of the instances that every event breaks or makes. */
@@ -103,25 +103,25 @@ type known = {
 };
 
 export function compile(
-	domain: Matching.t,
+	matcher: Matching.t,
 	rule: Primitives.elementary_rule,
 ): t {
-	const { signatures } = domain.env;
+	const { signatures } = matcher.env;
 	const places = [0];
 	for (const pattern of rule.connected_components)
-		places.push(places[places.length - 1] + Matching.size(domain, pattern));
+		places.push(places[places.length - 1] + Matching.size(matcher, pattern));
 	const created = new Map<number, number>();
 	for (const one of rule.inserted)
 		if (one.kind === "Agent" && one.agent.kind === "Fresh")
 			created.set(one.agent.id, places[places.length - 1] + created.size);
-	const known = left_side(domain, rule, places);
+	const known = left_side(matcher, rule, places);
 
 	const in_place = (agent: Matching_agent.t): agent => {
 		const type = Matching_agent.get_type(agent);
 		if (agent.kind === "Fresh")
 			return { place: created.get(agent.id) ?? -1, type };
 		const pattern = rule.connected_components[agent.component];
-		const node = Matching.node_place(domain, pattern, agent.agent.id);
+		const node = Matching.node_place(matcher, pattern, agent.agent.id);
 		return { place: places[agent.component] + node, type };
 	};
 	const removed = rule.removed.map((one) =>
@@ -146,9 +146,9 @@ export function compile(
 			for (const site of sites_of(one.agent))
 				if (!is_settled(site)) inserted.push({ kind: "Freed", site });
 
-	const lost = lost_instances(domain, known, sites_of, removed);
-	const gained = gained_instances(domain, inserted);
-	const readers = Outdated.readers_of_patterns(domain.env, [
+	const lost = lost_instances(matcher, known, sites_of, removed);
+	const gained = gained_instances(matcher, inserted);
+	const readers = Outdated.readers_of_patterns(matcher.env, [
 		...lost.patterns,
 		...gained.patterns,
 	]);
@@ -189,15 +189,15 @@ export function compile(
 }
 
 function left_side(
-	domain: Matching.t,
+	matcher: Matching.t,
 	rule: Primitives.elementary_rule,
 	places: readonly number[],
 ): (site: site) => known {
 	const sites: known[][] = [];
 	for (const [component, pattern] of rule.connected_components.entries()) {
-		const { content } = Pattern_env.get(domain.env, pattern);
+		const { content } = Pattern_env.get(matcher.env, pattern);
 		const place = (node: number): number =>
-			places[component] + Matching.node_place(domain, pattern, node);
+			places[component] + Matching.node_place(matcher, pattern, node);
 		for (const [node, of_node] of content.nodes)
 			sites[place(node)] = of_node.map(({ link, state }) => {
 				if (link.kind !== "Bound")
@@ -225,12 +225,12 @@ function settled_sites(
 }
 
 function lost_instances(
-	domain: Matching.t,
+	matcher: Matching.t,
 	known: (site: site) => known,
 	sites_of: (agent: agent) => readonly site[],
 	removed: readonly Transformation.t<agent>[],
 ): looks {
-	const looks = look(domain, lose, lose_found);
+	const looks = look(matcher, lose, lose_found);
 	const lose_site = (site: site): void => {
 		const { partner } = known(site);
 		if (partner === undefined)
@@ -266,10 +266,10 @@ function lost_instances(
 }
 
 function gained_instances(
-	domain: Matching.t,
+	matcher: Matching.t,
 	inserted: readonly Transformation.t<agent>[],
 ): looks {
-	const looks = look(domain, gain, gain_found);
+	const looks = look(matcher, gain, gain_found);
 	for (const one of inserted)
 		switch (one.kind) {
 			case "Agent":
@@ -299,7 +299,7 @@ type looks = ReturnType<typeof look>;
  * where no pattern says anything. `known` is the instruction for an instance that is
  * always there, `found` for those that have to be asked for.
  */
-function look(domain: Matching.t, known: number, found: number) {
+function look(matcher: Matching.t, known: number, found: number) {
 	const code: number[] = [];
 	const patterns = new Set<Pattern.id>();
 	const written = new Set<string>();
@@ -314,7 +314,7 @@ function look(domain: Matching.t, known: number, found: number) {
 	};
 	const ask = (program: number, agent: agent, partner = agent): void => {
 		const { reports, rest } = Questions.without_questions(
-			domain.programs,
+			matcher.programs,
 			program,
 		);
 		for (const [pattern, which] of reports)
@@ -327,23 +327,23 @@ function look(domain: Matching.t, known: number, found: number) {
 		patterns,
 		write,
 		at_agent: (agent: agent): void => {
-			const pattern = domain.single_agents[agent.type];
+			const pattern = matcher.single_agents[agent.type];
 			if (pattern >= 0) root(pattern, agent);
 		},
 		at_link: (site: site, partner: site | "free"): void => {
 			const { agent } = site;
 			if (partner === "free")
-				ask(Matching.program_when_free(domain, agent.type, site.site), agent);
+				ask(Matching.program_when_free(matcher, agent.type, site.site), agent);
 			else {
 				const [one, other] = is_first_end(site, partner)
 					? [site, partner]
 					: [partner, site];
-				ask(bond_program(domain, one, other), one.agent, other.agent);
+				ask(bond_program(matcher, one, other), one.agent, other.agent);
 			}
 		},
 		at_state: ({ agent, site }: site, state: number): void =>
 			ask(
-				Matching.program_when_in_state(domain, agent.type, site, state),
+				Matching.program_when_in_state(matcher, agent.type, site, state),
 				agent,
 			),
 	};
@@ -353,9 +353,9 @@ const is_first_end = (a: site, b: site): boolean =>
 	a.agent.place < b.agent.place ||
 	(a.agent.place === b.agent.place && a.site < b.site);
 
-const bond_program = (domain: Matching.t, a: site, b: site): number =>
+const bond_program = (matcher: Matching.t, a: site, b: site): number =>
 	Matching.program_when_bound(
-		domain,
+		matcher,
 		a.agent.type,
 		a.site,
 		b.agent.type,

@@ -10,13 +10,17 @@ import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
+import * as Activities from "./activities.ts";
+import type * as Configuration from "./configuration.ts";
 import * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Effects from "./effects.ts";
+import * as Graph_state from "./graph_state.ts";
 import * as Initial_state from "./initial_state.ts";
 import * as Outdated from "./outdated.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
+import * as Reports from "./reports.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
 import * as Waiting from "./waiting.ts";
 
@@ -44,28 +48,21 @@ export type t = {
 	/** Whether the plot is still on its way to an event that has been drawn. */
 	is_waiting: boolean;
 	/** By intervention: whether it may still fire. */
-	readonly perturbations_alive: boolean[];
+	readonly may_fire: boolean[];
 	/** By intervention: whether it has fired while the clock stood still. */
 	readonly has_fired: boolean[];
 	/** To be looked at after the next event, whatever that changes. */
-	readonly force_test_perturbations: Set<number>;
+	readonly to_look_at: Set<number>;
 	readonly recordings: Recordings.t;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
 	end: end | undefined;
 };
 
-export type settings = {
-	/** Whether to tell when no rule can be applied any more. */
-	readonly report_when_stuck: boolean;
-	/** So many draws of a rule may come to nothing in a row before its instances are counted. */
-	readonly max_null_events: number;
-};
-
-export const default_settings: settings = {
-	report_when_stuck: true,
-	max_null_events: 10,
-};
+export type settings = Pick<
+	Configuration.t,
+	"report_when_stuck" | "max_null_events"
+>;
 
 export function empty(
 	with_delta_activities: boolean,
@@ -95,9 +92,9 @@ export function empty(
 		stopping_times,
 		horizon: horizon(counter, stopping_times),
 		is_waiting: false,
-		perturbations_alive: interventions.map(() => true),
+		may_fire: interventions.map(() => true),
 		has_fired: interventions.map(() => false),
-		force_test_perturbations: new Set(),
+		to_look_at: new Set(),
 		recordings: { flux_maps: [], with_delta_activities },
 		names: [],
 		end: undefined,
@@ -141,7 +138,7 @@ function insert(alarm: alarm, alarms: alarm[]): void {
 export async function initialize(
 	pause: () => Promise<void>,
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	initial_state: Initial_state.t,
 ): Promise<boolean> {
@@ -159,14 +156,14 @@ export async function initialize(
 /** Such a rule would fire for ever at one point in time, so it never does. */
 function warn_of_endless_rules(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 ): void {
 	const { model } = graph;
 	for (const { connected_components, rate, syntactic_rule } of model.rules)
 		if (
 			connected_components.length === 0 &&
 			!Number.isFinite(
-				Number(Rule_interpreter.value_alg(graph, Loc.value(rate)).value),
+				Number(Graph_state.value_alg(graph, Loc.value(rate)).value),
 			)
 		)
 			outputs({
@@ -183,18 +180,17 @@ function warn_of_endless_rules(
 export function one_event(
 	outputs: Data.outputs,
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean {
 	const { counter, outdated } = graph;
-	Rule_interpreter.check_is_sound(graph);
+	Graph_state.check_is_sound(graph);
 	if (state.is_waiting) state.is_waiting = false;
 	else {
 		// After a failure: it is the same again, unless its cause has been removed.
-		if (outdated.rules.length > 0)
-			Rule_interpreter.update_outdated_activities(graph);
+		if (outdated.rules.length > 0) Activities.update_outdated_activities(graph);
 		if (!Counter.check_events(counter)) return ends(state, "Event_limit");
-		Rule_interpreter.draw_time(graph);
+		Activities.draw_time(graph);
 	}
 	if (counter.next_time >= state.horizon) {
 		const end = reach_horizon(outputs, settings, graph, state);
@@ -215,14 +211,13 @@ export function one_event(
 	Outdated.progress(outdated);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
 	if (Recordings.is_idle(state.recordings))
-		Rule_interpreter.update_outdated_activities(graph);
+		Activities.update_outdated_activities(graph);
 	else {
 		const { syntactic_rule } = graph.model.rules[rule];
 		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
 	}
 	if (
-		(outdated.interventions.length > 0 ||
-			state.force_test_perturbations.size > 0) &&
+		(outdated.interventions.length > 0 || state.to_look_at.size > 0) &&
 		look_at_due(outputs, graph, state)
 	)
 		return ends(state, "Intervention");
@@ -237,7 +232,7 @@ export function one_event(
 function reach_horizon(
 	outputs: Data.outputs,
 	settings: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean | undefined {
 	const { counter } = graph;
@@ -254,12 +249,12 @@ function reach_horizon(
 		return false;
 	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
-		return perturbate_with_backtrack(outputs, graph, state, alarm);
+		return go_off(outputs, graph, state, alarm);
 	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
 		state.horizon = horizon(counter, state.stopping_times);
 		return undefined;
 	}
-	if (Rule_interpreter.activity(graph) === 0 && settings.report_when_stuck)
+	if (Activities.activity(graph) === 0 && settings.report_when_stuck)
 		outputs({
 			kind: "Log",
 			text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
@@ -281,7 +276,7 @@ function ends(state: t, end: end): true {
 /** Counts a draw that has come to nothing. */
 function fail(
 	{ max_null_events }: settings,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	slot: number,
 	outcome: Exclude<Rule_interpreter.apply_outcome, "Applied">,
 ): void {
@@ -289,7 +284,7 @@ function fail(
 	const failures = Counter.one_null_event(graph.counter, slot >> 1, cause);
 	if (failures >= max_null_events)
 		Rule_interpreter.list_instances(graph, slot, failures);
-	Rule_interpreter.update_outdated_activities(graph);
+	Activities.update_outdated_activities(graph);
 }
 
 function null_cause(
@@ -304,9 +299,9 @@ function null_cause(
 // Interventions
 
 /** An alarm goes off, with the mixture as the last event has left it. */
-function perturbate_with_backtrack(
+function go_off(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	alarm: alarm,
 ): boolean {
@@ -314,13 +309,13 @@ function perturbate_with_backtrack(
 	const { time, multiple, intervention } = alarm;
 	Plot_line.fill(outputs, graph, time - counter.time);
 	state.stopping_times.shift();
-	if (!Counter.one_time_correction_event(Nbr.F(time), counter))
+	if (!Counter.one_time_correction_event(time, counter))
 		return ends(state, "Time_limit");
 	Outdated.progress(graph.outdated);
 	const is_stopped = look_at(outputs, graph, state, intervention);
 	settle(graph, state);
 	const period = model.interventions[intervention].alarm;
-	if (period !== undefined && state.perturbations_alive[intervention])
+	if (period !== undefined && state.may_fire[intervention])
 		insert(
 			alarm_at(multiple + 1, Number(period.value), intervention),
 			state.stopping_times,
@@ -335,23 +330,23 @@ function perturbate_with_backtrack(
  */
 const look_at = (
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	intervention: number,
 ): boolean =>
-	perturbate(outputs, graph, state, intervention, true) ||
+	fire_if_due(outputs, graph, state, intervention, true) ||
 	look_at_outdated(outputs, graph, state);
 
 /** Looks at whatever the latest event may have made due. */
 function look_at_due(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean {
-	const { force_test_perturbations } = state;
+	const { to_look_at } = state;
 	const { interventions } = graph.outdated;
-	for (const id of force_test_perturbations) Waiting.add(id, interventions);
-	force_test_perturbations.clear();
+	for (const id of to_look_at) Waiting.add(id, interventions);
+	to_look_at.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
 	settle(graph, state);
 	return is_stopped;
@@ -359,7 +354,7 @@ function look_at_due(
 
 function look_at_outdated(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): boolean {
 	const { interventions } = graph.outdated;
@@ -367,10 +362,9 @@ function look_at_outdated(
 		const due = interventions.items.slice(0, interventions.length).sort();
 		Waiting.clear(interventions);
 		for (const [i, id] of due.entries())
-			if (perturbate(outputs, graph, state, id, false)) {
+			if (fire_if_due(outputs, graph, state, id, false)) {
 				// A run that goes on after all still owes them a look.
-				for (const other of due.subarray(i + 1))
-					state.force_test_perturbations.add(other);
+				for (const other of due.subarray(i + 1)) state.to_look_at.add(other);
 				return true;
 			}
 	}
@@ -378,46 +372,42 @@ function look_at_outdated(
 }
 
 /** After all interventions of one moment. */
-function settle(graph: Rule_interpreter.t, { has_fired }: t): void {
+function settle(graph: Graph_state.t, { has_fired }: t): void {
 	has_fired.fill(false);
-	Rule_interpreter.update_outdated_activities(graph);
+	Activities.update_outdated_activities(graph);
 }
 
 /** Applies the effects of the intervention if its condition holds. */
-function perturbate(
+function fire_if_due(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 	id: number,
 	is_its_time: boolean,
 ): boolean {
-	const { perturbations_alive, has_fired } = state;
+	const { may_fire, has_fired } = state;
 	const intervention = graph.model.interventions[id];
 	const has_alarm = intervention.alarm !== undefined;
 	if (
-		!perturbations_alive[id] ||
+		!may_fire[id] ||
 		has_fired[id] ||
 		(has_alarm && !is_its_time) ||
-		!Rule_interpreter.value_bool(graph, Loc.value(intervention.condition))
+		!Graph_state.value_bool(graph, Loc.value(intervention.condition))
 	)
 		return false;
 	has_fired[id] = true;
-	state.names[id] ??= Dezad_uzizovo.perturbation(
+	state.names[id] ??= Dezad_uzizovo.intervention(
 		false,
 		graph.model,
 		intervention,
 	);
 	if (Loc.value(intervention.repeat).kind === "False")
-		Effects.prepare(graph, intervention.effect);
-	const is_stopped = intervention.effect.some((effect) =>
+		Effects.prepare(graph, intervention.effects);
+	const is_stopped = intervention.effects.some((effect) =>
 		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
 	);
-	perturbations_alive[id] = Rule_interpreter.value_bool(
-		graph,
-		Loc.value(intervention.repeat),
-	);
-	if (perturbations_alive[id] && !has_alarm)
-		state.force_test_perturbations.add(id);
+	may_fire[id] = Graph_state.value_bool(graph, Loc.value(intervention.repeat));
+	if (may_fire[id] && !has_alarm) state.to_look_at.add(id);
 	return is_stopped;
 }
 
@@ -425,9 +415,9 @@ function perturbate(
  * A time before anything else happens, at which an alarm finds another run with the
  * same seed just as this one is now.
  */
-export function next_moment(graph: Rule_interpreter.t, state: t): number {
+export function next_moment(graph: Graph_state.t, state: t): number {
 	const { counter } = graph;
-	if (!state.is_waiting) Rule_interpreter.draw_time(graph);
+	if (!state.is_waiting) Activities.draw_time(graph);
 	state.is_waiting = true;
 	return Counter.time_before(
 		Math.min(
@@ -444,16 +434,13 @@ export function next_moment(graph: Rule_interpreter.t, state: t): number {
  * Applies effects that were typed while the run is paused, just as an alarm would do
  * at the time that the clock shows afterwards.
  */
-export function do_modifications(
+export function do_effects(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
-	effects: readonly Interventions.modification[],
+	effects: readonly Interventions.effect[],
 ): boolean {
-	Counter.one_time_correction_event(
-		Nbr.F(next_moment(graph, state)),
-		graph.counter,
-	);
+	Counter.one_time_correction_event(next_moment(graph, state), graph.counter);
 	Outdated.progress(graph.outdated);
 	state.is_waiting = false;
 	Effects.prepare(graph, effects);
@@ -464,7 +451,7 @@ export function do_modifications(
 				graph,
 				state.recordings,
 				effect,
-				Dezad_uzizovo.modification(false, graph.model, effect),
+				Dezad_uzizovo.effect(false, graph.model, effect),
 			),
 		) || look_at_outdated(outputs, graph, state);
 	settle(graph, state);
@@ -477,10 +464,10 @@ export function do_modifications(
 /** Gives out what is still being recorded. */
 export function end_of_simulation(
 	outputs: Data.outputs,
-	graph: Rule_interpreter.t,
+	graph: Graph_state.t,
 	state: t,
 ): void {
-	Rule_interpreter.output_trace(outputs, graph);
+	Reports.output_trace(outputs, graph);
 	Plot_line.fill(outputs, graph, 0);
 	Recordings.end(outputs, graph, state.recordings);
 }

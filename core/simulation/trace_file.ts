@@ -138,7 +138,7 @@ function read_key(lexer: Json.lexer, expected: string): void {
 	Json.expect(lexer, ":");
 }
 
-export function assert_field(key: string, expected: string): void {
+function assert_field(key: string, expected: string): void {
 	if (key !== expected)
 		throw new Failure.Failure(
 			`This is no trace: "${expected}" was expected in place of "${key}"`,
@@ -146,7 +146,7 @@ export function assert_field(key: string, expected: string): void {
 }
 
 /** Reads up to the model. A number that can't be read is as good as none. */
-export function read_trace_headers(lexer: Json.lexer): number | undefined {
+function read_trace_headers(lexer: Json.lexer): number | undefined {
 	let key = Json.read_string(lexer);
 	let uuid: number | undefined;
 	if (key === "uuid") {

@@ -8,9 +8,6 @@ import * as Trace from "./trace.ts";
 
 type model = Model.t | undefined;
 
-const framed = (what: string, text: string | number): string =>
-	`${what} ${text}`;
-
 const agent_types = (model: model, types: readonly number[]): string =>
 	types.map((type) => Model.print_agent(model, type)).join(Pp.comma);
 
@@ -19,11 +16,9 @@ export function print_event_kind(model: model, kind: Trace.event_kind): string {
 		case "Rule":
 			return Model.print_rule(model, kind.rule);
 		case "Init":
-			return framed("initial", agent_types(model, kind.agent_types));
+			return `initial ${agent_types(model, kind.agent_types)}`;
 		case "Intervention":
-			return model === undefined
-				? framed("intervention", kind.name)
-				: kind.name;
+			return model === undefined ? `intervention ${kind.name}` : kind.name;
 	}
 }
 
@@ -93,22 +88,17 @@ export function print_step(
 		case "InitialState":
 			return compact
 				? "initial state"
-				: framed(
+				: Pp.words(
 						"initial state",
-						step.actions
-							.map((one) =>
-								Instantiation.print_concrete_action(signatures, one),
-							)
-							.join(Pp.space),
+						...step.actions.map((one) =>
+							Instantiation.print_concrete_action(signatures, one),
+						),
 					);
 		case "Observation": {
 			const tests = step.tests
 				.flat()
 				.map((test) => Instantiation.print_concrete_test(signatures, test));
-			return Pp.words(
-				framed("observation", step.name),
-				...(compact ? [] : tests),
-			);
+			return Pp.words(`observation ${step.name}`, ...(compact ? [] : tests));
 		}
 	}
 }
@@ -132,9 +122,9 @@ export function print_label_of_step(model: model, step: Trace.step): string {
 		case "InitialState": {
 			const created = Trace.created_agents_of_actions(step.actions);
 			const types = created.map(({ type }) => type);
-			return framed("initial", agent_types(model, types));
+			return `initial ${agent_types(model, types)}`;
 		}
 		case "Observation":
-			return model === undefined ? framed("observation", step.name) : step.name;
+			return model === undefined ? `observation ${step.name}` : step.name;
 	}
 }

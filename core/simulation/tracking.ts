@@ -6,8 +6,7 @@ import type * as Instantiation from "../site_graphs/instantiation.ts";
 import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 
-export type tests =
-	readonly (readonly Instantiation.test<Matching_agent.t>[])[];
+type tests = readonly (readonly Instantiation.test<Matching_agent.t>[])[];
 
 export type entry = {
 	/** Of the observable, or of the file. */
@@ -17,7 +16,7 @@ export type entry = {
 };
 
 /** By pattern: the entries that it has a part in, the latest first. */
-export type entries = Map<Pattern.id, readonly entry[]>;
+type entries = Map<Pattern.id, readonly entry[]>;
 
 export type t = {
 	/** Only in runs that keep a trace. */

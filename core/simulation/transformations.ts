@@ -7,7 +7,6 @@ import * as Failure from "../dataStructures/failure.ts";
 import type * as Agent from "../site_graphs/agent.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
-import * as Matching from "../site_graphs/matching.ts";
 import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Signature from "../site_graphs/signature.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -16,7 +15,7 @@ import * as Transformation from "../terms/transformation.ts";
 type concrete = Transformation.t<Agent.t>;
 
 /** Sites that have lost their partner, until the event says what becomes of them. */
-export type side_effects = Instantiation.site<Agent.t>[];
+type side_effects = Instantiation.site<Agent.t>[];
 
 /** Takes away what the transformation names. */
 export function apply_negative_transformation(
@@ -158,36 +157,4 @@ export function apply_rule(
 	}
 	for (const { agent, site } of side_effects)
 		if (Edges.is_agent(agent, edges)) Edges.add_free(agent.id, site, edges);
-}
-
-export type observation = { readonly pattern: number; readonly root: number };
-
-/** The instances that have arisen where these transformations have been applied. */
-export function obs_from_transformations(
-	domain: Matching.t,
-	edges: Edges.t,
-	transformations: readonly concrete[],
-): readonly observation[] {
-	const found = Matching.nothing_found();
-	for (const one of transformations)
-		if (one.kind === "Agent")
-			Matching.observables_from_agent(domain, edges, one.agent.id, found);
-		else {
-			const { agent, site } = one.site;
-			if (one.kind === "PositiveInternalized")
-				Matching.observables_from_internal(
-					domain,
-					edges,
-					agent.id,
-					site,
-					found,
-				);
-			else Matching.observables_from_link(domain, edges, agent.id, site, found);
-		}
-	const instances = new Map<string, observation>();
-	for (let i = 0; i < found.length; i += 2) {
-		const [pattern, root] = found.items.subarray(i, i + 2);
-		instances.set(`${pattern} ${root}`, { pattern, root });
-	}
-	return [...instances.values()];
 }

@@ -13,8 +13,8 @@ import * as Roots from "./roots.ts";
 import type * as Rule_program from "./rule_program.ts";
 
 /** Where instances are sought. */
-export type place = {
-	readonly domain: Matching.t;
+type place = {
+	readonly matcher: Matching.t;
 	readonly edges: Edges.t;
 	readonly roots: Roots.t;
 };
@@ -111,7 +111,7 @@ function list_near(instances: t, place: place, complex: number): number {
  */
 function neighbours(
 	{ patterns: [first, second], places }: Rule_program.t,
-	{ domain, edges }: place,
+	{ matcher, edges }: place,
 	others: readonly number[],
 	distance: number,
 ): (one: number) => ReadonlySet<number> {
@@ -119,12 +119,12 @@ function neighbours(
 	const agents = new Int32Array(places[2] - places[1]);
 	const roots_of_agent = new Map<number, number[]>();
 	for (const root of others) {
-		Matching.reconstruct(domain, edges, second, root, agents, 0);
+		Matching.reconstruct(matcher, edges, second, root, agents, 0);
 		for (const agent of agents)
 			List_util.add_to_group(roots_of_agent, agent, root);
 	}
 	return (one) => {
-		Matching.reconstruct(domain, edges, first, one, start, 0);
+		Matching.reconstruct(matcher, edges, first, one, start, 0);
 		const found = new Set<number>();
 		for (const agent of Paths.agents_near(distance, edges, start))
 			for (const root of roots_of_agent.get(agent) ?? []) found.add(root);
@@ -134,13 +134,13 @@ function neighbours(
 
 const reconstruct = (
 	{ patterns, places }: Rule_program.t,
-	{ domain, edges }: place,
+	{ matcher, edges }: place,
 	first: number,
 	second: number,
 	images: Int32Array,
 ): boolean =>
-	Matching.reconstruct(domain, edges, patterns[0], first, images, places[0]) &&
-	Matching.reconstruct(domain, edges, patterns[1], second, images, places[1]);
+	Matching.reconstruct(matcher, edges, patterns[0], first, images, places[0]) &&
+	Matching.reconstruct(matcher, edges, patterns[1], second, images, places[1]);
 
 /** A way between the two patterns of an instance with at most so many bonds. */
 export const path = (

@@ -296,52 +296,52 @@ export function program_when_bound(
 /** For an agent that has just been made, or is about to go. */
 export function observables_from_agent(
 	{ single_agents }: t,
-	graph: Edges.t,
+	edges: Edges.t,
 	agent: number,
 	found: found,
 ): void {
-	const type = Edges.sort(graph, agent);
+	const type = Edges.sort(edges, agent);
 	if (type >= 0 && single_agents[type] >= 0)
 		Questions.report(found, single_agents[type], agent);
 }
 
 /** Whatever the link of the site shows now: free, or bound. */
 export function observables_from_link(
-	domain: t,
-	graph: Edges.t,
+	matcher: t,
+	edges: Edges.t,
 	agent: number,
 	site: number,
 	found: found,
 ): void {
-	const type = Edges.sort(graph, agent);
-	const partner = Edges.partner(graph, agent, site);
+	const type = Edges.sort(edges, agent);
+	const partner = Edges.partner(edges, agent, site);
 	if (partner === Edges.missing) return;
 	const program =
 		partner === Edges.free
-			? program_when_free(domain, type, site)
+			? program_when_free(matcher, type, site)
 			: program_when_bound(
-					domain,
+					matcher,
 					type,
 					site,
-					Edges.sort(graph, partner),
-					Edges.partner_site(graph, agent, site),
+					Edges.sort(edges, partner),
+					Edges.partner_site(edges, agent, site),
 					partner === agent,
 				);
-	Questions.answer(domain.programs, graph, program, agent, partner, found);
+	Questions.answer(matcher.programs, edges, program, agent, partner, found);
 }
 
 export function observables_from_internal(
-	domain: t,
-	graph: Edges.t,
+	matcher: t,
+	edges: Edges.t,
 	agent: number,
 	site: number,
 	found: found,
 ): void {
-	const state = Edges.state(graph, agent, site);
+	const state = Edges.state(edges, agent, site);
 	if (state === Edges.no_state) return;
-	const type = Edges.sort(graph, agent);
-	const program = program_when_in_state(domain, type, site, state);
-	Questions.answer(domain.programs, graph, program, agent, agent, found);
+	const type = Edges.sort(edges, agent);
+	const program = program_when_in_state(matcher, type, site, state);
+	Questions.answer(matcher.programs, edges, program, agent, agent, found);
 }
 
 // From a root to all agents of an instance
@@ -367,7 +367,7 @@ export function node_place(
  */
 export function reconstruct(
 	{ first_bond, bonds }: t,
-	graph: Edges.t,
+	edges: Edges.t,
 	pattern: Pattern.id,
 	root: number,
 	images: Int32Array,
@@ -381,21 +381,21 @@ export function reconstruct(
 		for (let i = 0; i < offset; i++) if (images[i] === agent) return false;
 		images[next++] = agent;
 		if (bond === end) return true;
-		agent = Edges.partner(graph, images[offset + bonds[bond]], bonds[bond + 1]);
+		agent = Edges.partner(edges, images[offset + bonds[bond]], bonds[bond + 1]);
 	}
 }
 
 /** The agents of the mixture under the nodes of the pattern. */
 export function reconstruct_renaming(
-	domain: t,
-	graph: Edges.t,
+	matcher: t,
+	edges: Edges.t,
 	pattern: Pattern.id,
 	root: number,
 ): Renaming.t | undefined {
-	const images = new Int32Array(size(domain, pattern));
-	if (!reconstruct(domain, graph, pattern, root, images, 0)) return undefined;
+	const images = new Int32Array(size(matcher, pattern));
+	if (!reconstruct(matcher, edges, pattern, root, images, 0)) return undefined;
 	const renaming = Renaming.empty();
-	for (const [node, place] of domain.places[pattern])
+	for (const [node, place] of matcher.places[pattern])
 		Renaming.unsafe_imperative_add(node, images[place], renaming);
 	return renaming;
 }
@@ -403,12 +403,12 @@ export function reconstruct_renaming(
 /** Whether all that the pattern says is there around this agent. */
 export function is_root_of(
 	{ env, full_walks }: t,
-	graph: Edges.t,
+	edges: Edges.t,
 	agent: Agent.t,
 	pattern: Pattern.id,
 ): boolean {
 	const { content, roots } = Pattern_env.get(env, pattern);
 	if (roots?.type !== agent.type) return false;
 	full_walks[pattern] ??= Pattern.navigation(content, true);
-	return Navigation.follow(agent, graph, full_walks[pattern]) !== undefined;
+	return Navigation.follow(agent, edges, full_walks[pattern]) !== undefined;
 }

@@ -43,21 +43,21 @@ export const id_of = (source: source): number =>
 /** Whether the site shows what the arrow says; extends the renaming. */
 function dst_is_okay(
 	renaming: Renaming.t,
-	graph: Edges.t,
+	edges: Edges.t,
 	id: number,
 	site: number,
 	arrow: arrow,
 ): boolean {
-	if (arrow.kind === "ToNothing") return Edges.is_free(id, site, graph);
+	if (arrow.kind === "ToNothing") return Edges.is_free(id, site, edges);
 	if (arrow.kind === "ToInternal")
-		return Edges.is_internal(arrow.state, id, site, graph);
+		return Edges.is_internal(arrow.state, id, site, edges);
 	const { source, site: partner_site } = arrow.port;
 	if (source.kind === "Existing") {
 		const partner = Renaming.apply(renaming, source.id);
-		return Edges.link_exists(id, site, partner, partner_site, graph);
+		return Edges.link_exists(id, site, partner, partner_site, edges);
 	}
 	const { agent } = source;
-	const found = Edges.exists_fresh(id, site, agent.type, partner_site, graph);
+	const found = Edges.exists_fresh(id, site, agent.type, partner_site, edges);
 	return (
 		found !== undefined && Renaming.imperative_add(agent.id, found, renaming)
 	);
@@ -67,24 +67,24 @@ function dst_is_okay(
 function injection_for_one_more_edge(
 	root: Agent.t | undefined,
 	renaming: Renaming.t,
-	graph: Edges.t,
+	edges: Edges.t,
 	{ port: { source, site }, arrow }: step,
 ): boolean {
 	if (source.kind === "Existing") {
 		const id = Renaming.apply(renaming, source.id);
-		return dst_is_okay(renaming, graph, id, site, arrow);
+		return dst_is_okay(renaming, edges, id, site, arrow);
 	}
 	return (
 		root?.type === source.agent.type &&
 		Renaming.imperative_add(source.agent.id, root.id, renaming) &&
-		dst_is_okay(renaming, graph, root.id, site, arrow)
+		dst_is_okay(renaming, edges, root.id, site, arrow)
 	);
 }
 
 /** The agents of the mixture under the nodes of the walk, if it can be followed. */
 export function follow(
 	root: Agent.t,
-	graph: Edges.t,
+	edges: Edges.t,
 	navigation: t,
 ): Renaming.t | undefined {
 	const renaming = Renaming.empty();
@@ -92,7 +92,7 @@ export function follow(
 		injection_for_one_more_edge(
 			i === 0 ? root : undefined,
 			renaming,
-			graph,
+			edges,
 			step,
 		),
 	)
@@ -103,10 +103,10 @@ export function follow(
 /** The same walk between agents of the mixture. */
 export function concretize(
 	root: Agent.t,
-	graph: Edges.t,
+	edges: Edges.t,
 	navigation: t,
 ): t | undefined {
-	const renaming = follow(root, graph, navigation);
+	const renaming = follow(root, edges, navigation);
 	if (renaming === undefined) return undefined;
 	const concrete = ({ source, site }: port): port => ({
 		source: existing(Renaming.apply(renaming, id_of(source))),
@@ -123,15 +123,15 @@ export function concretize(
 
 /** Whether a step between agents of the mixture still holds. */
 export function check_edge(
-	graph: Edges.t,
+	edges: Edges.t,
 	{ port: { source, site }, arrow }: step,
 ): boolean {
 	const id = id_of(source);
-	if (arrow.kind === "ToNothing") return Edges.is_free(id, site, graph);
+	if (arrow.kind === "ToNothing") return Edges.is_free(id, site, edges);
 	if (arrow.kind === "ToInternal")
-		return Edges.is_internal(arrow.state, id, site, graph);
+		return Edges.is_internal(arrow.state, id, site, edges);
 	const { port } = arrow;
-	return Edges.link_exists(id, site, id_of(port.source), port.site, graph);
+	return Edges.link_exists(id, site, id_of(port.source), port.site, edges);
 }
 
 type end = Instantiation.site<Agent.t>;

@@ -15,17 +15,17 @@ export type step = { readonly reached: end; readonly left: end };
 /** The last bond comes first. */
 export type t = readonly step[];
 
-export const is_valid_path = (path: t, graph: Edges.t): boolean =>
+export const is_valid_path = (path: t, edges: Edges.t): boolean =>
 	path.every(
 		({ reached, left }) =>
-			Edges.is_agent(reached.agent, graph) &&
-			Edges.is_agent(left.agent, graph) &&
+			Edges.is_agent(reached.agent, edges) &&
+			Edges.is_agent(left.agent, edges) &&
 			Edges.link_exists(
 				left.agent.id,
 				left.site,
 				reached.agent.id,
 				reached.site,
-				graph,
+				edges,
 			),
 	);
 
@@ -35,15 +35,15 @@ export const is_valid_path = (path: t, graph: Edges.t): boolean =>
  */
 export function are_connected(
 	max_distance: number | undefined,
-	graph: Edges.t,
+	edges: Edges.t,
 	nodes_x: readonly number[],
 	nodes_y: readonly number[],
 ): t | undefined {
-	if (!Edges.in_same_connected_component(nodes_x[0], nodes_y[0], graph))
+	if (!Edges.in_same_connected_component(nodes_x[0], nodes_y[0], edges))
 		return undefined;
-	const wanted = Visits.begin(graph.visits, graph.next_id, 2);
+	const wanted = Visits.begin(edges.visits, edges.next_id, 2);
 	const reached = wanted + 1;
-	const { marks } = graph.visits;
+	const { marks } = edges.visits;
 	for (const id of nodes_y) marks[id] = wanted;
 	for (const id of nodes_x) marks[id] = reached;
 	// For each agent that was reached: the one before it, by its place here, and the
@@ -55,15 +55,15 @@ export function are_connected(
 		const next_level = agents.length;
 		for (let place = next_level - 1; place >= level; place--) {
 			const id = agents[place];
-			for (let site = Edges.arity(graph, id) - 1; site >= 0; site--) {
-				const partner = Edges.partner(graph, id, site);
+			for (let site = Edges.arity(edges, id) - 1; site >= 0; site--) {
+				const partner = Edges.partner(edges, id, site);
 				if (partner < 0 || marks[partner] === reached) continue;
 				const is_found = marks[partner] === wanted;
 				marks[partner] = reached;
 				agents.push(partner);
 				before.push(place);
 				sites_left.push(site);
-				if (is_found) return way_back(graph, agents, before, sites_left);
+				if (is_found) return way_back(edges, agents, before, sites_left);
 			}
 		}
 		if (max_distance !== undefined && depth >= max_distance) return undefined;
@@ -74,12 +74,12 @@ export function are_connected(
 
 /** The way to the last agent. */
 function way_back(
-	graph: Edges.t,
+	edges: Edges.t,
 	agents: readonly number[],
 	before: readonly number[],
 	sites_left: readonly number[],
 ): t {
-	const agent = (id: number): Agent.t => ({ id, type: Edges.sort(graph, id) });
+	const agent = (id: number): Agent.t => ({ id, type: Edges.sort(edges, id) });
 	const path: step[] = [];
 	for (
 		let place = agents.length - 1;
@@ -91,7 +91,7 @@ function way_back(
 		path.push({
 			reached: {
 				agent: agent(agents[place]),
-				site: Edges.partner_site(graph, from, site),
+				site: Edges.partner_site(edges, from, site),
 			},
 			left: { agent: agent(from), site },
 		});
@@ -102,11 +102,11 @@ function way_back(
 /** The agents that `are_connected` would find, one by one, from the same start. */
 export function agents_near(
 	max_distance: number,
-	graph: Edges.t,
+	edges: Edges.t,
 	start: Iterable<number>,
 ): readonly number[] {
-	const reached = Visits.begin(graph.visits, graph.next_id, 1);
-	const { marks } = graph.visits;
+	const reached = Visits.begin(edges.visits, edges.next_id, 1);
+	const { marks } = edges.visits;
 	const agents = [...start];
 	const first = agents.length;
 	for (const id of agents) marks[id] = reached;
@@ -114,8 +114,8 @@ export function agents_near(
 	for (let depth = 1; place < agents.length; depth++) {
 		for (const end = agents.length; place < end; place++) {
 			const id = agents[place];
-			for (let site = Edges.arity(graph, id) - 1; site >= 0; site--) {
-				const partner = Edges.partner(graph, id, site);
+			for (let site = Edges.arity(edges, id) - 1; site >= 0; site--) {
+				const partner = Edges.partner(edges, id, site);
 				if (partner < 0 || marks[partner] === reached) continue;
 				marks[partner] = reached;
 				agents.push(partner);

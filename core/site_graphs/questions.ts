@@ -49,7 +49,7 @@ const is_another = 6;
 /** Runs a program from an agent whose site has changed, and its partner there. */
 export function answer(
 	{ code, met }: programs,
-	graph: Edges.t,
+	edges: Edges.t,
 	program: number,
 	agent: number,
 	partner: number,
@@ -66,13 +66,13 @@ export function answer(
 				break;
 			case is_free:
 				at =
-					Edges.partner(graph, met[code[at + 1]], code[at + 2]) === Edges.free
+					Edges.partner(edges, met[code[at + 1]], code[at + 2]) === Edges.free
 						? at + 4
 						: code[at + 3];
 				break;
 			case has_state:
 				at =
-					Edges.state(graph, met[code[at + 1]], code[at + 2]) === code[at + 3]
+					Edges.state(edges, met[code[at + 1]], code[at + 2]) === code[at + 3]
 						? at + 5
 						: code[at + 4];
 				break;
@@ -80,8 +80,8 @@ export function answer(
 				const id = met[code[at + 1]];
 				const site = code[at + 2];
 				at =
-					Edges.partner(graph, id, site) === met[code[at + 3]] &&
-					Edges.partner_site(graph, id, site) === code[at + 4]
+					Edges.partner(edges, id, site) === met[code[at + 3]] &&
+					Edges.partner_site(edges, id, site) === code[at + 4]
 						? at + 6
 						: code[at + 5];
 				break;
@@ -89,11 +89,11 @@ export function answer(
 			case leads_to: {
 				const id = met[code[at + 1]];
 				const site = code[at + 2];
-				const partner = Edges.partner(graph, id, site);
+				const partner = Edges.partner(edges, id, site);
 				if (
 					partner >= 0 &&
-					Edges.partner_site(graph, id, site) === code[at + 3] &&
-					Edges.sort(graph, partner) === code[at + 4]
+					Edges.partner_site(edges, id, site) === code[at + 3] &&
+					Edges.sort(edges, partner) === code[at + 4]
 				) {
 					met[code[at + 5]] = partner;
 					at += 7;

@@ -12,28 +12,28 @@ import * as Visits from "./visits.ts";
  * agents get them in their order.
  */
 function one_connected_component(
-	graph: Edges.t,
+	edges: Edges.t,
 	root: number,
 	first: number,
 	complex: Complex.t,
 ): void {
-	const { marks } = graph.visits;
+	const { marks } = edges.visits;
 	const ahead = [root];
 	complex.size = 0;
 	while (ahead.length > 0) {
 		const id = ahead.pop() as number;
 		if (marks[id] >= first) continue;
-		const arity = Edges.arity(graph, id);
+		const arity = Edges.arity(edges, id);
 		let at = complex.starts[complex.size];
 		marks[id] = first + complex.size;
-		Complex.append(complex, Edges.get_sort(id, graph), id, arity);
+		Complex.append(complex, Edges.get_sort(id, edges), id, arity);
 		for (let site = 0; site < arity; site++, at += 3) {
-			complex.sites[at] = Edges.partner(graph, id, site);
-			complex.sites[at + 1] = Edges.partner_site(graph, id, site);
-			complex.sites[at + 2] = Edges.state(graph, id, site);
+			complex.sites[at] = Edges.partner(edges, id, site);
+			complex.sites[at + 1] = Edges.partner_site(edges, id, site);
+			complex.sites[at + 2] = Edges.state(edges, id, site);
 		}
 		for (let site = arity - 1; site >= 0; site--) {
-			const partner = Edges.partner(graph, id, site);
+			const partner = Edges.partner(edges, id, site);
 			if (partner >= 0 && marks[partner] < first) ahead.push(partner);
 		}
 	}
@@ -46,26 +46,26 @@ function one_connected_component(
 export function species(
 	signatures: Signature.s,
 	root: number,
-	graph: Edges.t,
+	edges: Edges.t,
 ): User_graph.connected_component {
-	if (!(Edges.sort(graph, root) >= 0))
+	if (!(Edges.sort(edges, root) >= 0))
 		throw new ExceptionDefn.Internal_Error(
 			`The sort of node ${root} is unavailable`,
 		);
 	const complex = Complex.empty();
-	const first = Visits.begin(graph.visits, graph.next_id, graph.next_id);
-	one_connected_component(graph, root, first, complex);
+	const first = Visits.begin(edges.visits, edges.next_id, edges.next_id);
+	one_connected_component(edges, root, first, complex);
 	return Snapshot.cc_to_user_cc(signatures, complex, { raw: true });
 }
 
-export function build_snapshot(raw: boolean, graph: Edges.t): Snapshot.t {
+export function build_snapshot(raw: boolean, edges: Edges.t): Snapshot.t {
 	const snapshot = Snapshot.empty();
 	const complex = Complex.empty();
-	const start = Visits.begin(graph.visits, graph.next_id, graph.next_id);
+	const start = Visits.begin(edges.visits, edges.next_id, edges.next_id);
 	let next = start;
-	for (let id = 0; id < graph.next_id; id++) {
-		if (Edges.sort(graph, id) < 0 || graph.visits.marks[id] >= start) continue;
-		one_connected_component(graph, id, next, complex);
+	for (let id = 0; id < edges.next_id; id++) {
+		if (Edges.sort(edges, id) < 0 || edges.visits.marks[id] >= start) continue;
+		one_connected_component(edges, id, next, complex);
 		next += complex.size;
 		Snapshot.increment_in_snapshot(raw, complex, snapshot);
 	}
@@ -75,6 +75,6 @@ export function build_snapshot(raw: boolean, graph: Edges.t): Snapshot.t {
 export const build_user_snapshot = (
 	raw: boolean,
 	signatures: Signature.s,
-	graph: Edges.t,
+	edges: Edges.t,
 ): readonly Snapshot.counted[] =>
-	Snapshot.export(raw, signatures, build_snapshot(raw, graph));
+	Snapshot.export(raw, signatures, build_snapshot(raw, edges));

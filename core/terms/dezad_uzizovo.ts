@@ -12,7 +12,7 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Decompiler from "./decompiler.ts";
-import type * as Interventions from "./interventions.ts";
+import * as Interventions from "./interventions.ts";
 import * as Model from "./model.ts";
 import * as Primitives from "./primitives.ts";
 import * as Rule_printer from "./rule_printer.ts";
@@ -126,21 +126,10 @@ export function elementary_rule(
 
 // Interventions
 
-const truth = (holds: boolean): string =>
-	holds ? Marks.constant.true : Marks.constant.false;
-
-const quoted = (text: string): string => Marks.within(Marks.text, text);
-
-const din_kinds = {
-	ABSOLUTE: quoted("absolute"),
-	RELATIVE: "",
-	PROBABILITY: quoted("probability"),
-} as const;
-
-export function modification(
+export function effect(
 	no_counters: boolean,
 	model: Model.t,
-	modification: Interventions.modification,
+	one: Interventions.effect,
 ): string {
 	const expr = ([expr]: Loc.annoted<Primitives.alg_expr>) =>
 		alg_expr(no_counters, model, expr);
@@ -149,73 +138,75 @@ export function modification(
 	const pattern = (ids: readonly Pattern.id[]) =>
 		patterns(no_counters, model, ids);
 	const { effect, to_file } = Marks;
-	switch (modification.kind) {
+	switch (one.kind) {
 		case "Plot_entry":
 			return effect.plot_entry;
 		case "Iter_rule":
 			return Pp.words(
 				effect.apply,
-				expr(modification.times),
-				decompiled_rule(no_counters, false, model, modification.rule),
+				expr(one.times),
+				decompiled_rule(no_counters, false, model, one.rule),
 			);
 		case "Update":
 			return Pp.words(
 				effect.update,
-				Model.print_alg(model, modification.variable),
-				expr(modification.value),
+				Model.print_alg(model, one.variable),
+				expr(one.value),
 			);
 		case "Snapshot":
 			return Pp.words(
 				effect.snapshot,
-				text(modification.file),
-				modification.raw ? truth(true) : "",
+				text(one.file),
+				one.raw ? Interventions.print_on_or_off(true) : "",
 			);
 		case "Stop":
-			return Pp.words(effect.stop, text(modification.file));
+			return Pp.words(effect.stop, text(one.file));
 		case "Cflow_on":
 		case "Cflow_off":
 			return Pp.words(
 				effect.track,
-				pattern(modification.patterns),
-				truth(modification.kind === "Cflow_on"),
+				pattern(one.patterns),
+				Interventions.print_on_or_off(one.kind === "Cflow_on"),
 			);
 		case "Flux_on":
 			return Pp.words(
 				effect.flux_map,
-				text(modification.file),
-				din_kinds[modification.din_kind],
-				truth(true),
+				text(one.file),
+				Interventions.print_din_kind(one.din_kind),
+				Interventions.print_on_or_off(true),
 			);
 		case "Flux_off":
-			return Pp.words(effect.flux_map, text(modification.file), truth(false));
+			return Pp.words(
+				effect.flux_map,
+				text(one.file),
+				Interventions.print_on_or_off(false),
+			);
 		case "Print":
-			return modification.file.length === 0
-				? Pp.words(effect.print, text(modification.text))
+			return one.file.length === 0
+				? Pp.words(effect.print, text(one.text))
 				: Pp.words(
 						effect.print_to_file,
-						text(modification.text),
+						text(one.text),
 						to_file,
-						text(modification.file),
+						text(one.file),
 					);
 		case "Species_on":
 		case "Species_off":
 			return Pp.words(
 				effect.species,
 				// The file is enough to know what to end; any pattern may stand here.
-				modification.kind === "Species_on"
-					? pattern(modification.patterns)
-					: Marks.agent.absent,
-				truth(modification.kind === "Species_on"),
+				one.kind === "Species_on" ? pattern(one.patterns) : Marks.agent.absent,
+				Interventions.print_on_or_off(one.kind === "Species_on"),
 				to_file,
-				text(modification.file),
+				text(one.file),
 			);
 	}
 }
 
-export const perturbation = (
+export const intervention = (
 	no_counters: boolean,
 	model: Model.t,
-	{ alarm, condition, effect, repeat }: Interventions.perturbation,
+	{ alarm, condition, effects, repeat }: Interventions.t,
 ): string =>
 	Pp.words(
 		Pp.option(
@@ -224,8 +215,8 @@ export const perturbation = (
 		),
 		bool_expr(no_counters, model, Loc.value(condition)),
 		Marks.intervention.do,
-		...effect.map(
-			(one) => modification(no_counters, model, one) + Marks.end_of_effect,
+		...effects.map(
+			(one) => effect(no_counters, model, one) + Marks.end_of_effect,
 		),
 		Marks.intervention.repeat,
 		bool_expr(no_counters, model, Loc.value(repeat)),
@@ -264,7 +255,7 @@ function declarations(
 		rules,
 		model.interventions.map(
 			(one) =>
-				`${statement.intervention} ${perturbation(no_counters, model, one)}`,
+				`${statement.intervention} ${intervention(no_counters, model, one)}`,
 		),
 	];
 	return groups

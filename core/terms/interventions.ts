@@ -4,6 +4,7 @@
  */
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
 import * as Instantiation_codec from "../site_graphs/instantiation_codec.ts";
@@ -14,7 +15,7 @@ import * as Primitives from "./primitives.ts";
 
 type tests = readonly (readonly Instantiation.test<Matching_agent.t>[])[];
 
-export type modification =
+export type effect =
 	| { readonly kind: "Plot_entry" }
 	| {
 			readonly kind: "Iter_rule";
@@ -64,11 +65,11 @@ export type modification =
 	| { readonly kind: "Species_off"; readonly file: Primitives.print_expr };
 
 /** An intervention: when its condition holds, its effects are applied in order. */
-export type perturbation = {
+export type t = {
 	/** It is looked at only at the multiples of this time. */
 	readonly alarm: Nbr.t | undefined;
 	readonly condition: Loc.annoted<Primitives.bool_expr>;
-	readonly effect: readonly modification[];
+	readonly effects: readonly effect[];
 	/** After it fired it may fire again as long as this holds. */
 	readonly repeat: Loc.annoted<Primitives.bool_expr>;
 	/** Whether it applies a rule, sets a variable or stops the run. */
@@ -78,98 +79,100 @@ export type perturbation = {
 // The expressions inside
 
 /** Those of the file names included. */
-function expressions_of_modification(
-	modification: modification,
+function expressions_of_effect(
+	effect: effect,
 ): readonly Loc.annoted<Primitives.alg_expr>[] {
-	switch (modification.kind) {
+	switch (effect.kind) {
 		case "Plot_entry":
 		case "Cflow_on":
 		case "Cflow_off":
 			return [];
 		case "Iter_rule":
-			return [
-				modification.times,
-				...Primitives.expressions_of_rule(modification.rule),
-			];
+			return [effect.times, ...Primitives.expressions_of_rule(effect.rule)];
 		case "Update":
-			return [modification.value];
+			return [effect.value];
 		case "Print":
 			return [
-				...Primitives.expressions_of_print(modification.text),
-				...Primitives.expressions_of_print(modification.file),
+				...Primitives.expressions_of_print(effect.text),
+				...Primitives.expressions_of_print(effect.file),
 			];
 		default:
-			return Primitives.expressions_of_print(modification.file);
+			return Primitives.expressions_of_print(effect.file);
 	}
 }
 
-export const expressions_of_perturbation = ({
+export const expressions = ({
 	condition,
-	effect,
+	effects,
 	repeat,
-}: perturbation): readonly Alg_expr.annoted_either<
-	Primitives.pattern_count,
-	number
->[] => [condition, ...effect.flatMap(expressions_of_modification), repeat];
+}: t): readonly Alg_expr.annoted_either<Primitives.pattern_count, number>[] => [
+	condition,
+	...effects.flatMap(expressions_of_effect),
+	repeat,
+];
 
 type map_bool = (
 	expr: Loc.annoted<Primitives.bool_expr>,
 ) => Loc.annoted<Primitives.bool_expr>;
 
-function map_expr_modification(
-	f: Primitives.map_expr,
-	modification: modification,
-): modification {
-	switch (modification.kind) {
+function map_expr_effect(f: Primitives.map_expr, effect: effect): effect {
+	switch (effect.kind) {
 		case "Plot_entry":
 		case "Cflow_on":
 		case "Cflow_off":
-			return modification;
+			return effect;
 		case "Iter_rule": {
-			const rule = Primitives.map_expr_rule(f, modification.rule);
-			return { ...modification, times: f(modification.times), rule };
+			const rule = Primitives.map_expr_rule(f, effect.rule);
+			return { ...effect, times: f(effect.times), rule };
 		}
 		case "Update":
-			return { ...modification, value: f(modification.value) };
+			return { ...effect, value: f(effect.value) };
 		case "Print": {
-			const text = Primitives.map_expr_print(f, modification.text);
-			const file = Primitives.map_expr_print(f, modification.file);
-			return { ...modification, file, text };
+			const text = Primitives.map_expr_print(f, effect.text);
+			const file = Primitives.map_expr_print(f, effect.file);
+			return { ...effect, file, text };
 		}
 		default: {
-			const file = Primitives.map_expr_print(f, modification.file);
-			return { ...modification, file };
+			const file = Primitives.map_expr_print(f, effect.file);
+			return { ...effect, file };
 		}
 	}
 }
 
 /** Takes `repeat` first and the condition last. */
-export function map_expr_perturbation(
+export function map_expr(
 	f_alg: Primitives.map_expr,
 	f_bool: map_bool,
-	perturbation: perturbation,
-): perturbation {
-	const repeat = f_bool(perturbation.repeat);
-	const effect = perturbation.effect.map((modification) =>
-		map_expr_modification(f_alg, modification),
+	intervention: t,
+): t {
+	const repeat = f_bool(intervention.repeat);
+	const effects = intervention.effects.map((effect) =>
+		map_expr_effect(f_alg, effect),
 	);
-	const condition = f_bool(perturbation.condition);
-	return { ...perturbation, condition, effect, repeat };
+	const condition = f_bool(intervention.condition);
+	return { ...intervention, condition, effects, repeat };
 }
 
 /** Every pattern that the effect needs, in no particular order. */
-export function extract_connected_components_m(
-	modification: modification,
+export function extract_connected_components(
+	effect: effect,
 ): readonly Pattern.id[] {
-	const counted = expressions_of_modification(modification).flatMap(
+	const counted = expressions_of_effect(effect).flatMap(
 		Primitives.extract_connected_components,
 	);
-	if (modification.kind === "Iter_rule")
-		return [...counted, ...modification.rule.connected_components];
-	return "patterns" in modification
-		? [...counted, ...modification.patterns]
-		: counted;
+	if (effect.kind === "Iter_rule")
+		return [...counted, ...effect.rule.connected_components];
+	return "patterns" in effect ? [...counted, ...effect.patterns] : counted;
 }
+
+// Words
+
+export const print_on_or_off = (on: boolean): string =>
+	on ? Marks.constant.true : Marks.constant.false;
+
+/** Nothing for the kind that is meant without a word. */
+export const print_din_kind = (kind: Primitives.din_kind): string =>
+	kind === "RELATIVE" ? "" : Marks.within(Marks.text, Marks.din_kind[kind]);
 
 // JSON
 
@@ -186,12 +189,10 @@ const tests = JsonUtil.list(
 	JsonUtil.list(Instantiation_codec.tree(Matching_agent.codec).test),
 );
 
-function modification_codec(
-	range: JsonUtil.codec<Loc.t>,
-): JsonUtil.codec<modification> {
+function effect_codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<effect> {
 	const expr = Loc.annoted(Primitives.alg_expr_codec(range), range);
 	const file = Primitives.print_expr_codec(range);
-	return JsonUtil.variant<modification>("Invalid modification", {
+	return JsonUtil.variant<effect>("Invalid modification", {
 		Plot_entry: ["Plot_entry", {}],
 		Iter_rule: [
 			"Iter_rule",
@@ -210,15 +211,17 @@ function modification_codec(
 	});
 }
 
-export function perturbation_codec(
-	range: JsonUtil.codec<Loc.t>,
-): JsonUtil.codec<perturbation> {
+export function codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<t> {
 	const condition = Loc.annoted(Primitives.bool_expr_codec(range), range);
-	return JsonUtil.record<perturbation>("Invalid perturbation", {
-		alarm: JsonUtil.option(Nbr.codec),
-		condition,
-		effect: JsonUtil.list(modification_codec(range)),
-		repeat: condition,
-		needs_backtrack: JsonUtil.bool,
-	});
+	return JsonUtil.record<t>(
+		"Invalid perturbation",
+		{
+			alarm: JsonUtil.option(Nbr.codec),
+			condition,
+			effects: JsonUtil.list(effect_codec(range)),
+			repeat: condition,
+			needs_backtrack: JsonUtil.bool,
+		},
+		{ effects: "effect" },
+	);
 }

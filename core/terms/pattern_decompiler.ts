@@ -14,15 +14,15 @@ import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 export function patterns_of_mixture(
 	contact_map: Contact_map.t,
 	pre_env: Pattern_pre_env.t,
-	graph: Edges.t,
+	edges: Edges.t,
 ): readonly Pattern.cc[] {
 	const patterns: Pattern.cc[] = [];
 	const nodes = new Map<number, Agent.t>();
-	for (let start = 0; start < graph.next_id; start++) {
-		if (Edges.sort(graph, start) === Edges.nobody || nodes.has(start)) continue;
+	for (let start = 0; start < edges.next_id; start++) {
+		if (Edges.sort(edges, start) === Edges.nobody || nodes.has(start)) continue;
 		const work = Pattern_pre_env.begin_new(pre_env);
 		const add_node = (id: number): Agent.t => {
-			const node = Pattern_pre_env.new_node(work, Edges.sort(graph, id));
+			const node = Pattern_pre_env.new_node(work, Edges.sort(edges, id));
 			nodes.set(id, node);
 			return node;
 		};
@@ -31,11 +31,11 @@ export function patterns_of_mixture(
 		// The loop also visits the partners that are added on the way.
 		for (const id of complex) {
 			const node = nodes.get(id) as Agent.t;
-			for (let site = 0; site < Edges.arity(graph, id); site++) {
-				const state = Edges.state(graph, id, site);
+			for (let site = 0; site < Edges.arity(edges, id); site++) {
+				const state = Edges.state(edges, id, site);
 				if (state !== Edges.no_state)
 					Pattern_pre_env.new_internal_state(work, node, site, state);
-				const partner = Edges.partner(graph, id, site);
+				const partner = Edges.partner(edges, id, site);
 				if (partner === Edges.free) {
 					const partners = contact_map[node.type][site].partners;
 					if (!Mods.Int2SetMap.Set.is_empty(partners))
@@ -45,7 +45,7 @@ export function patterns_of_mixture(
 				if (partner < 0 || is_bound) continue;
 				if (!nodes.has(partner)) complex.push(partner);
 				const other = nodes.get(partner) ?? add_node(partner);
-				const end = Edges.partner_site(graph, id, site);
+				const end = Edges.partner_site(edges, id, site);
 				Pattern_pre_env.new_link(work, node, site, other, end);
 			}
 		}

@@ -1,13 +1,91 @@
-/** What interventions do, with compiled rules, patterns and expressions. */
+/** Interventions with compiled rules, patterns and expressions. */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Operator from "../dataStructures/operator.ts";
+import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Model from "../terms/model.ts";
 import * as Pattern_compiler from "../terms/pattern_compiler.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Ast from "./ast.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
+
+export function compile(
+	context: Compiled_rules.context,
+	start_time: number,
+	labelled: labelled,
+	id: number,
+	[
+		{ alarm, condition, effects, repeat },
+		range,
+	]: Loc.annoted<LDuvov_compiler.intervention>,
+): Interventions.t {
+	if (alarm !== undefined && Nbr.compare(alarm, Nbr.zero) <= 0)
+		throw new ExceptionDefn.Malformed_Decl(
+			"The time between two alarms has to be greater than 0",
+			range,
+		);
+	// An alarm wakes an intervention by itself.
+	const origin: Operator.rev_dep | undefined =
+		alarm === undefined ? { kind: "MODIF", id } : undefined;
+	const compiled_condition = Compiled_rules.compile_bool(
+		context,
+		condition ??
+			Loc.annot_with_dummy(
+				alarm !== undefined && repeat === undefined
+					? has_begun(start_time)
+					: { kind: "True" },
+			),
+		origin,
+	);
+	const compiled = compile_effects(context, labelled, effects);
+	return {
+		alarm,
+		condition: compiled_condition,
+		effects: compiled,
+		repeat: Compiled_rules.compile_bool(
+			context,
+			repeat ?? Loc.annot_with_dummy({ kind: "False" }),
+		),
+		needs_backtrack: compiled.some(
+			({ kind }) =>
+				kind === "Iter_rule" || kind === "Update" || kind === "Stop",
+		),
+	};
+}
+
+/**
+ * All interventions are looked at when a run starts. A single alarm is not to go
+ * off then already.
+ */
+const has_begun = <mix>(start_time: number): Alg_expr.bool<mix, number> => ({
+	kind: "Compare",
+	op: "GREATER",
+	left: Loc.annot_with_dummy({ kind: "State", op: "TIME_VAR" }),
+	right: Alg_expr.float(start_time),
+});
+
+/**
+ * The same model for a run that begins at another time than it was compiled for.
+ */
+export const starting_at = (start_time: number, model: Model.t): Model.t => ({
+	...model,
+	interventions: model.interventions.map((one) => {
+		const [condition] = one.condition;
+		if (
+			one.alarm === undefined ||
+			condition.kind !== "Compare" ||
+			!Loc.is_annoted_with_dummy(one.condition)
+		)
+			return one;
+		return { ...one, condition: Loc.annot_with_dummy(has_begun(start_time)) };
+	}),
+});
+
+// Effects
 
 /** What is tracked under a label. */
 export type labelled = (label: string) => readonly LDuvov.rule_mixture[];
@@ -22,21 +100,20 @@ export const find_labelled =
 		return found.length > 0 ? found : counted(label);
 	};
 
-export const effects_of_modifs = (
+export const compile_effects = (
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effects: readonly LDuvov_compiler.effect[],
-): readonly Interventions.modification[] =>
-	effects.flatMap((effect) => modifications(context, labelled, effect));
+): readonly Interventions.effect[] =>
+	effects.flatMap((effect) => compile_effect(context, labelled, effect));
 
-function modifications(
+function compile_effect(
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effect: LDuvov_compiler.effect,
-): readonly Interventions.modification[] {
-	const text = (
-		pieces: Parameters<typeof Compiled_rules.compile_print_expr>[1],
-	) => Compiled_rules.compile_print_expr(context, pieces);
+): readonly Interventions.effect[] {
+	const text = (pieces: Ast.text<LDuvov.rule_mixture, number>) =>
+		Compiled_rules.compile_print_expr(context, pieces);
 	switch (effect.kind) {
 		case "PLOTENTRY":
 			return [{ kind: "Plot_entry" }];
@@ -126,7 +203,7 @@ const tracked = (
 	on: boolean,
 	name: string | undefined,
 	mixture: LDuvov.rule_mixture,
-): readonly Interventions.modification[] =>
+): readonly Interventions.effect[] =>
 	Pattern_compiler.connected_components_sum_of_pattern(context, mixture).map(
 		({ patterns, tests }) =>
 			on

@@ -1,0 +1,87 @@
+/**
+ * When a run begins and ends, and when its plot has a point. The command line has
+ * the first word, then the model; what neither says follows from the rest.
+ */
+import * as Failure from "../dataStructures/failure.ts";
+import type * as Configuration from "../simulation/configuration.ts";
+import * as Counter from "../simulation/counter.ts";
+import * as Plot from "../simulation/plot.ts";
+import type * as Rorid_args from "./rorid_args.ts";
+import type * as Run_cli_args from "./run_cli_args.ts";
+
+/** `given` is the time of the file that gives the initial state. */
+export const start_time = (
+	{ initial_value }: Run_cli_args.t,
+	{ counts_events }: Rorid_args.t,
+	{ initial_time }: Configuration.t,
+	given: number | undefined,
+): number =>
+	(counts_events ? undefined : initial_value) ?? given ?? initial_time ?? 0;
+
+/** The clock of a run that begins at this time. */
+export function counter(
+	run: Run_cli_args.t,
+	args: Rorid_args.t,
+	conf: Configuration.t,
+	start: number,
+	rules: number,
+): Counter.t {
+	const first_event = Math.trunc(
+		(args.counts_events ? run.initial_value : undefined) ??
+			conf.initial_event ??
+			0,
+	);
+	const end = limit(run, args, conf, start, first_event);
+	return Counter.create({
+		init_time: start,
+		init_event: first_event,
+		max_time: end?.kind === "DT" ? end.time : undefined,
+		max_event: end?.kind === "DE" ? end.events : undefined,
+		plot_period: plot_period(run, args, conf, start, end),
+		rules,
+	});
+}
+
+function limit(
+	{ limit }: Run_cli_args.t,
+	{ counts_events }: Rorid_args.t,
+	conf: Configuration.t,
+	start: number,
+	first_event: number,
+): Counter.period | undefined {
+	if (limit === Number.POSITIVE_INFINITY) return undefined;
+	const end: Counter.period | undefined =
+		limit === undefined
+			? conf.limit
+			: counts_events
+				? { kind: "DE", events: Math.trunc(limit) }
+				: { kind: "DT", time: limit };
+	const refuse = (unit: string, first: number, last: number): never => {
+		throw new Failure.Failure(
+			`The run can't begin at ${unit} ${first} and end at ${unit} ${last}`,
+		);
+	};
+	if (end?.kind === "DT" && end.time < start) refuse("time", start, end.time);
+	if (end?.kind === "DE" && end.events < first_event)
+		refuse("event", first_event, end.events);
+	return end;
+}
+
+/** Without a word about it, a run has a point in every unit of time; a short one has more. */
+function plot_period(
+	{ plot_period }: Run_cli_args.t,
+	{ counts_events }: Rorid_args.t,
+	conf: Configuration.t,
+	start: number,
+	end: Counter.period | undefined,
+): Counter.period {
+	if (plot_period !== undefined)
+		return counts_events
+			? { kind: "DE", events: Math.ceil(plot_period) }
+			: { kind: "DT", time: plot_period };
+	if (conf.plot_period !== undefined) return conf.plot_period;
+	if (counts_events || end?.kind === "DE") return { kind: "DE", events: 1 };
+	const length = end?.kind === "DT" ? end.time - start : 0;
+	const time = length > 0 ? Math.min(1, Plot.round_length(length / 100)) : 1;
+	return { kind: "DT", time };
+}
