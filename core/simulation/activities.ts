@@ -49,15 +49,12 @@ export function update_outdated_activities(
 }
 
 function update_complexes(graph: Graph_state.t): void {
-	const { roots, outdated, unary, listed } = graph;
-	const { changed_complexes } = roots;
-	unary.forEach((instances, rule) => {
-		if (instances === undefined) return;
+	const { changed_complexes } = graph.roots;
+	for (const instances of graph.unary_rules) {
 		for (let i = 0; i < changed_complexes.length; i++)
 			Unary_instances.update(instances, graph, changed_complexes.items[i]);
-		listed.delete(rule);
-		Waiting.add(rule, outdated.rules);
-	});
+		Waiting.add(instances.rule, graph.outdated.rules);
+	}
 	Waiting.clear(changed_complexes);
 }
 

@@ -64,7 +64,10 @@ export type t = {
 	shortcuts: Int32Array;
 	/** By rule: the same, as traces name it. */
 	readonly origins: readonly Trace.event_kind[];
+	/** By rule: its instances within complexes, if they have a rate of their own. */
 	readonly unary: readonly (Unary_instances.t | undefined)[];
+	/** The same without the rules that have none. */
+	readonly unary_rules: readonly Unary_instances.t[];
 	/** By rule: all its instances, where draws have found next to none. */
 	readonly listed: Map<number, listed>;
 	readonly expressions: WeakMap<object, Expr_interpreter.program>;
@@ -102,6 +105,10 @@ export function empty(
 	const rules = Rule_program.in_one_list(
 		model.rules.map((rule) => Rule_program.compile(matcher, rule)),
 	);
+	const unary = rules.map(
+		(program, rule) =>
+			program.rule.unary_rate && Unary_instances.create(rule, program),
+	);
 	const unary_patterns = [...Model.unary_patterns(model)];
 	const roots = Roots.empty(model.domain, unary_patterns);
 	const values = Expr_interpreter.create(
@@ -126,10 +133,8 @@ export function empty(
 		rules,
 		shortcuts: shortcuts(rules),
 		origins: rules.map((_, rule) => ({ kind: "Rule", rule })),
-		unary: rules.map((program) => {
-			const { unary_rate } = program.rule;
-			return unary_rate && Unary_instances.create(program);
-		}),
+		unary,
+		unary_rules: unary.filter((instances) => instances !== undefined),
 		listed: new Map(),
 		expressions: new WeakMap(),
 		images: new Int32Array(

@@ -119,12 +119,7 @@ export function split_complex(
 	const former = one === part ? other : one;
 	for (const pattern of roots.unary_patterns) {
 		const by_complex = roots.by_complex[pattern];
-		if (by_complex === undefined) continue;
-		for (const root of Roots_by_complex.list(former, by_complex))
-			if (Edges.get_connected_component(root, edges) === part) {
-				Roots_by_complex.remove(root, former, by_complex);
-				Roots_by_complex.add(root, part, by_complex);
-			}
+		if (by_complex) Roots_by_complex.split(former, part, edges, by_complex);
 	}
 }
 

@@ -20,6 +20,7 @@ type place = {
 };
 
 export type t = {
+	readonly rule: number;
 	readonly program: Rule_program.t;
 	/** The greatest number of bonds when the pairs were listed, if there is one. */
 	distance: number | undefined;
@@ -33,7 +34,8 @@ export type t = {
 	readonly near: Map<number, readonly [Int32Array, Int32Array]>;
 };
 
-export const create = (program: Rule_program.t): t => ({
+export const create = (rule: number, program: Rule_program.t): t => ({
+	rule,
 	program,
 	distance: undefined,
 	is_exact: false,

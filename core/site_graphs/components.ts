@@ -14,6 +14,8 @@ export type t = {
 	sizes: Int32Array;
 	/** Room for the agents that a search reaches from either end of a bond. */
 	reached: readonly [Int32Array, Int32Array];
+	/** The one of the two that begins with the agents of the part that split off last. */
+	last_part: Int32Array;
 };
 
 /** No component has changed its name. */
@@ -23,15 +25,14 @@ export const empty = (): t => ({
 	names: new Int32Array(0),
 	sizes: new Int32Array(0),
 	reached: [new Int32Array(0), new Int32Array(0)],
+	last_part: new Int32Array(0),
 });
 
-export const copy = ({ names, sizes, reached }: t): t => ({
+export const copy = ({ names, sizes, reached, last_part }: t): t => ({
 	names: names.slice(),
 	sizes: sizes.slice(),
-	reached: [
-		new Int32Array(reached[0].length),
-		new Int32Array(reached[1].length),
-	],
+	reached: [reached[0].slice(), reached[1].slice()],
+	last_part: last_part.slice(),
 });
 
 /** A new agent is a component of its own. */
@@ -116,11 +117,13 @@ export function split(
 }
 
 function split_off(
-	{ names, sizes }: t,
+	components: t,
 	old: number,
 	part: Int32Array,
 	size: number,
 ): number {
+	const { names, sizes } = components;
+	components.last_part = part;
 	// An agent in the middle mostly stays with the larger part when the next bond
 	// breaks, so that the smaller one is renamed.
 	const name = part[size >> 1];

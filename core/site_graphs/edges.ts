@@ -174,6 +174,14 @@ function components(graph: t, operation: string): Components.t {
 export const get_connected_component = (id: number, graph: t): number =>
 	components(graph, "get_connected_component").names[id];
 
+/** How many agents hang together in the component of this name. */
+export const component_size = (name: number, graph: t): number =>
+	components(graph, "component_size").sizes[name];
+
+/** Begins with the agents of the component that has split off last. */
+export const last_part = (graph: t): Int32Array =>
+	components(graph, "last_part").last_part;
+
 export function in_same_connected_component(
 	id1: number,
 	id2: number,
