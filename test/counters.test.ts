@@ -113,7 +113,10 @@ describe("effects typed in a run", () => {
 	const apply = (model: string, typed: string) => {
 		const compiled = compile(agents + model);
 		const [effect] = Parser4.standalone_effect_list(typed);
-		const translated = LDuvov_compiler.effect_of_ast(compiled.scope, effect);
+		const translated = LDuvov_compiler.modif_expr_of_ast(
+			compiled.scope,
+			effect,
+		);
 		if (translated.kind !== "APPLY") throw new Error(typed);
 		return Rule_printer.print_rule(
 			names(compiled, true),

@@ -362,7 +362,7 @@ test("patterns that come up later are counted from then on", async () => {
 	});
 	expect(kinds.size).toBeGreaterThan(20);
 	expect(
-		State_interpreter.do_effects(() => {}, graph, state, [
+		State_interpreter.do_modifications(() => {}, graph, state, [
 			{ kind: "Stop", file: [] },
 		]),
 	).toBe(true);

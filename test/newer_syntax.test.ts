@@ -304,11 +304,11 @@ test("each statement is added to its list, those of earlier files in front", () 
 test("an intervention has an alarm, a condition, effects and a repetition", () => {
 	const text =
 		"%mod: alarm 2.5 'n' > 3 do $PLOTENTRY atp <- 1; $STOP repeat [false]";
-	const [[intervention]] = read(text).interventions;
+	const [[intervention]] = read(text).perturbations;
 	expect(without_ranges(intervention)).toMatchObject({
 		alarm: Nbr.F(2.5),
 		condition: { kind: "Compare" },
-		effects: [
+		effect: [
 			{ kind: "PLOTENTRY" },
 			{ kind: "APPLY" },
 			{ kind: "STOP", file: [] },

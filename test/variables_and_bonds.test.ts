@@ -76,7 +76,10 @@ test("the contact map holds the bonds of rules and initial states", () => {
 	const type = (text: string) => {
 		const contact_map = compiled.scope.contact_map.map((sites) => [...sites]);
 		for (const effect of Parser4.standalone_effect_list(text))
-			LDuvov_compiler.effect_of_ast({ ...compiled.scope, contact_map }, effect);
+			LDuvov_compiler.modif_expr_of_ast(
+				{ ...compiled.scope, contact_map },
+				effect,
+			);
 		return contact_map.flat().every((entry, i) => entry === entries[i]);
 	};
 	expect(type("$ADD 1 A(y[1]), B(x[1]); $DEL 1 A()")).toBe(true);

@@ -54,7 +54,7 @@ export function ask(
 				state,
 				Parser4.standalone_effect_list(line),
 			);
-			Outputs.note_effects(outputs, graph.model, counter, effects);
+			Outputs.input_modifications(outputs, graph.model, counter, effects);
 			if (is_stopped) return { kind: "End" };
 		} catch (error) {
 			if (!ExceptionDefn.is_located(error)) throw error;

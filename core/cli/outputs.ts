@@ -310,16 +310,17 @@ function write_document<T>(
 }
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
-export function note_effects(
+export function input_modifications(
 	{ inputs }: t,
 	model: Model.t,
 	counter: Counter.t,
-	effects: readonly Interventions.effect[],
+	modifications: readonly Interventions.modification[],
 ): void {
-	const texts = effects.map(
-		(one) => Dezad_uzizovo.effect(false, model, one) + Marks.end_of_effect,
+	const effects = modifications.map(
+		(one) =>
+			Dezad_uzizovo.modification(false, model, one) + Marks.end_of_effect,
 	);
-	inputs?.write(note(counter, counter.time, texts.join(Pp.space)));
+	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
 }
 
 function note(

@@ -23,8 +23,8 @@ export function infer_agent_signatures(
 			add_mixture(known, Loc.value(content.mixture));
 		else for (const token of content.tokens) add_token(known, token);
 	for (const { rule } of model.rules) add_rule(known, Loc.value(rule));
-	for (const [{ effects }] of model.interventions)
-		for (const one of effects)
+	for (const [{ effect }] of model.perturbations)
+		for (const one of effect)
 			if (one.kind === "APPLY") add_rule(known, Loc.value(one.rule));
 	return { ...model, signatures: known.agents, tokens: known.tokens };
 }

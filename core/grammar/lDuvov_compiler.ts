@@ -20,13 +20,9 @@ import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
 import * as Signature_of_ast from "./signature_of_ast.ts";
 
-export type effect = Ast.parametric_effect<
-	LDuvov.rule_mixture,
-	number,
-	LDuvov.rule
->;
+export type effect = Ast.effect<LDuvov.rule_mixture, number, LDuvov.rule>;
 
-export type intervention = Ast.parametric_intervention<
+export type intervention = Ast.intervention<
 	LDuvov.rule_mixture,
 	number,
 	LDuvov.rule
@@ -58,7 +54,7 @@ export type model = {
 	}[];
 	readonly observables: readonly Loc.annoted<LDuvov.alg_expr>[];
 	readonly init: readonly init_statement[];
-	readonly interventions: readonly Loc.annoted<intervention>[];
+	readonly perturbations: readonly Loc.annoted<intervention>[];
 };
 
 export type compiled = {
@@ -118,16 +114,16 @@ export function compil_of_ast(
 		observables: compil.observables.map((expr) =>
 			Expression_compiler.alg_expr_of_ast(scope, expr),
 		),
-		interventions: compil.interventions.map((intervention) =>
+		perturbations: compil.perturbations.map((perturbation) =>
 			Loc.map_annot(
-				(intervention) => intervention_of_ast(scope, intervention),
-				intervention,
+				(perturbation) => intervention_of_ast(scope, perturbation),
+				perturbation,
 			),
 		),
 		init: init_of_ast(scope, compil.init),
 	};
-	const updated_variables = model.interventions.flatMap(([{ effects }]) =>
-		effects.flatMap((effect) =>
+	const updated_variables = model.perturbations.flatMap(([{ effect }]) =>
+		effect.flatMap((effect) =>
 			effect.kind === "UPDATE" ? [effect.variable[0]] : [],
 		),
 	);
@@ -196,8 +192,8 @@ function all_mixtures(
 		},
 		variable: Loc.value,
 	};
-	for (const [{ effects, condition, repeat }] of compil.interventions) {
-		for (const one of effects) map_effect(in_effect, one);
+	for (const [{ effect, condition, repeat }] of compil.perturbations) {
+		for (const one of effect) map_effect(in_effect, one);
 		if (condition) in_expr(condition);
 		if (repeat) in_expr(repeat);
 	}
@@ -216,8 +212,8 @@ type translation<mix, id, rule> = {
 /** The effect with all that it names translated. */
 function map_effect<mix, id, rule>(
 	{ expr, mixture, rule, variable }: translation<mix, id, rule>,
-	effect: Ast.effect,
-): Ast.parametric_effect<mix, id, rule> {
+	effect: Ast.modif_expr,
+): Ast.effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
 		pieces.map((piece) =>
 			piece.kind === "Text_piece"
@@ -259,7 +255,10 @@ function map_effect<mix, id, rule>(
 	}
 }
 
-export const effect_of_ast = (scope: Scope.t, effect: Ast.effect): effect =>
+export const modif_expr_of_ast = (
+	scope: Scope.t,
+	effect: Ast.modif_expr,
+): effect =>
 	map_effect(
 		{
 			expr: (expr) => Expression_compiler.alg_expr_of_ast(scope, expr),
@@ -272,12 +271,12 @@ export const effect_of_ast = (scope: Scope.t, effect: Ast.effect): effect =>
 
 function intervention_of_ast(
 	scope: Scope.t,
-	{ alarm, condition, effects, repeat }: Ast.intervention,
+	{ alarm, condition, effect, repeat }: Ast.perturbation,
 ): intervention {
-	const translated = effects.map((one) => effect_of_ast(scope, one));
+	const translated = effect.map((one) => modif_expr_of_ast(scope, one));
 	return {
 		alarm,
-		effects: translated,
+		effect: translated,
 		condition:
 			condition && Expression_compiler.bool_expr_of_ast(scope, condition),
 		repeat: repeat && Expression_compiler.bool_expr_of_ast(scope, repeat),

@@ -59,7 +59,7 @@ function reader_of(text: string, file: string): Reader.t {
 export const standalone_effect_list = (
 	text: string,
 	file = "",
-): readonly Ast.effect[] => whole(text, file, Statement.effects);
+): readonly Ast.modif_expr[] => whole(text, file, Statement.effects);
 
 /** The condition under which a simulation that goes on is to pause again. */
 export const standalone_bool_expr = (

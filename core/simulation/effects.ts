@@ -23,7 +23,7 @@ import * as Tracking from "./tracking.ts";
  */
 export function prepare(
 	{ roots }: Graph_state.t,
-	effects: readonly Interventions.effect[],
+	effects: readonly Interventions.modification[],
 ): void {
 	for (const effect of effects)
 		if (effect.kind === "Iter_rule")
@@ -36,7 +36,7 @@ export function apply(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	recordings: Recordings.t,
-	effect: Interventions.effect,
+	effect: Interventions.modification,
 	name: string,
 ): boolean {
 	const { model, counter } = graph;
@@ -126,7 +126,7 @@ function apply_times(
 	{
 		times,
 		rule,
-	}: Extract<Interventions.effect, { readonly kind: "Iter_rule" }>,
+	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
 	name: string,
 ): void {
 	const origin: Trace.event_kind = { kind: "Intervention", name };

@@ -48,11 +48,11 @@ export type t = {
 	/** Whether the plot is still on its way to an event that has been drawn. */
 	is_waiting: boolean;
 	/** By intervention: whether it may still fire. */
-	readonly may_fire: boolean[];
-	/** By intervention: whether it has fired while the clock stood still. */
-	readonly has_fired: boolean[];
+	readonly perturbations_alive: boolean[];
+	/** By intervention: whether it has yet to fire at the present moment. */
+	readonly perturbations_not_done_yet: boolean[];
 	/** To be looked at after the next event, whatever that changes. */
-	readonly to_look_at: Set<number>;
+	readonly force_test_perturbations: Set<number>;
 	readonly recordings: Recordings.t;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
@@ -92,9 +92,9 @@ export function empty(
 		stopping_times,
 		horizon: horizon(counter, stopping_times),
 		is_waiting: false,
-		may_fire: interventions.map(() => true),
-		has_fired: interventions.map(() => false),
-		to_look_at: new Set(),
+		perturbations_alive: interventions.map(() => true),
+		perturbations_not_done_yet: interventions.map(() => true),
+		force_test_perturbations: new Set(),
 		recordings: { flux_maps: [], with_delta_activities },
 		names: [],
 		end: undefined,
@@ -217,7 +217,8 @@ export function one_event(
 		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
 	}
 	if (
-		(outdated.interventions.length > 0 || state.to_look_at.size > 0) &&
+		(outdated.interventions.length > 0 ||
+			state.force_test_perturbations.size > 0) &&
 		look_at_due(outputs, graph, state)
 	)
 		return ends(state, "Intervention");
@@ -249,7 +250,7 @@ function reach_horizon(
 		return false;
 	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
-		return go_off(outputs, graph, state, alarm);
+		return perturbate_with_backtrack(outputs, graph, state, alarm);
 	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
 		state.horizon = horizon(counter, state.stopping_times);
 		return undefined;
@@ -299,7 +300,7 @@ function null_cause(
 // Interventions
 
 /** An alarm goes off, with the mixture as the last event has left it. */
-function go_off(
+function perturbate_with_backtrack(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	state: t,
@@ -315,7 +316,7 @@ function go_off(
 	const is_stopped = look_at(outputs, graph, state, intervention);
 	settle(graph, state);
 	const period = model.interventions[intervention].alarm;
-	if (period !== undefined && state.may_fire[intervention])
+	if (period !== undefined && state.perturbations_alive[intervention])
 		insert(
 			alarm_at(multiple + 1, Number(period.value), intervention),
 			state.stopping_times,
@@ -334,7 +335,7 @@ const look_at = (
 	state: t,
 	intervention: number,
 ): boolean =>
-	fire_if_due(outputs, graph, state, intervention, true) ||
+	perturbate(outputs, graph, state, intervention, true) ||
 	look_at_outdated(outputs, graph, state);
 
 /** Looks at whatever the latest event may have made due. */
@@ -343,10 +344,10 @@ function look_at_due(
 	graph: Graph_state.t,
 	state: t,
 ): boolean {
-	const { to_look_at } = state;
+	const { force_test_perturbations } = state;
 	const { interventions } = graph.outdated;
-	for (const id of to_look_at) Waiting.add(id, interventions);
-	to_look_at.clear();
+	for (const id of force_test_perturbations) Waiting.add(id, interventions);
+	force_test_perturbations.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
 	settle(graph, state);
 	return is_stopped;
@@ -362,9 +363,10 @@ function look_at_outdated(
 		const due = interventions.items.slice(0, interventions.length).sort();
 		Waiting.clear(interventions);
 		for (const [i, id] of due.entries())
-			if (fire_if_due(outputs, graph, state, id, false)) {
+			if (perturbate(outputs, graph, state, id, false)) {
 				// A run that goes on after all still owes them a look.
-				for (const other of due.subarray(i + 1)) state.to_look_at.add(other);
+				for (const other of due.subarray(i + 1))
+					state.force_test_perturbations.add(other);
 				return true;
 			}
 	}
@@ -372,42 +374,46 @@ function look_at_outdated(
 }
 
 /** After all interventions of one moment. */
-function settle(graph: Graph_state.t, { has_fired }: t): void {
-	has_fired.fill(false);
+function settle(graph: Graph_state.t, { perturbations_not_done_yet }: t): void {
+	perturbations_not_done_yet.fill(true);
 	Activities.update_outdated_activities(graph);
 }
 
 /** Applies the effects of the intervention if its condition holds. */
-function fire_if_due(
+function perturbate(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	state: t,
 	id: number,
 	is_its_time: boolean,
 ): boolean {
-	const { may_fire, has_fired } = state;
+	const { perturbations_alive, perturbations_not_done_yet } = state;
 	const intervention = graph.model.interventions[id];
 	const has_alarm = intervention.alarm !== undefined;
 	if (
-		!may_fire[id] ||
-		has_fired[id] ||
+		!perturbations_alive[id] ||
+		!perturbations_not_done_yet[id] ||
 		(has_alarm && !is_its_time) ||
 		!Graph_state.value_bool(graph, Loc.value(intervention.condition))
 	)
 		return false;
-	has_fired[id] = true;
-	state.names[id] ??= Dezad_uzizovo.intervention(
+	perturbations_not_done_yet[id] = false;
+	state.names[id] ??= Dezad_uzizovo.perturbation(
 		false,
 		graph.model,
 		intervention,
 	);
 	if (Loc.value(intervention.repeat).kind === "False")
-		Effects.prepare(graph, intervention.effects);
-	const is_stopped = intervention.effects.some((effect) =>
+		Effects.prepare(graph, intervention.effect);
+	const is_stopped = intervention.effect.some((effect) =>
 		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
 	);
-	may_fire[id] = Graph_state.value_bool(graph, Loc.value(intervention.repeat));
-	if (may_fire[id] && !has_alarm) state.to_look_at.add(id);
+	perturbations_alive[id] = Graph_state.value_bool(
+		graph,
+		Loc.value(intervention.repeat),
+	);
+	if (perturbations_alive[id] && !has_alarm)
+		state.force_test_perturbations.add(id);
 	return is_stopped;
 }
 
@@ -434,11 +440,11 @@ export function next_moment(graph: Graph_state.t, state: t): number {
  * Applies effects that were typed while the run is paused, just as an alarm would do
  * at the time that the clock shows afterwards.
  */
-export function do_effects(
+export function do_modifications(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	state: t,
-	effects: readonly Interventions.effect[],
+	effects: readonly Interventions.modification[],
 ): boolean {
 	Counter.one_time_correction_event(next_moment(graph, state), graph.counter);
 	Outdated.progress(graph.outdated);
@@ -451,7 +457,7 @@ export function do_effects(
 				graph,
 				state.recordings,
 				effect,
-				Dezad_uzizovo.effect(false, graph.model, effect),
+				Dezad_uzizovo.modification(false, graph.model, effect),
 			),
 		) || look_at_outdated(outputs, graph, state);
 	settle(graph, state);
