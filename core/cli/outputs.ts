@@ -281,8 +281,8 @@ const snapshot_forms: forms<Data.snapshot> = [
 
 const flux_map_forms: forms<Fluxmap.t> = [
 	[".json", (sink, value) => JsonUtil.write(Fluxmap.codec, sink, value)],
-	[".dot", Fluxmap.print_dot],
-	[".html", Fluxmap.print_html],
+	[".dot", Fluxmap.print_dot_din],
+	[".html", Fluxmap.print_html_din],
 ];
 
 /** Several documents with one name get a file each. */

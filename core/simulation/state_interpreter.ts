@@ -143,7 +143,7 @@ export async function initialize(
 	initial_state: Initial_state.t,
 ): Promise<boolean> {
 	await Initial_state.fill(pause, outputs, graph, initial_state);
-	Waiting.clear(graph.outdated.interventions);
+	Waiting.clear(graph.outdated_elements.interventions);
 	const is_stopped = graph.model.interventions.some((_, id) =>
 		look_at(outputs, graph, state, id),
 	);
@@ -183,12 +183,13 @@ export function one_event(
 	graph: Graph_state.t,
 	state: t,
 ): boolean {
-	const { counter, outdated } = graph;
+	const { counter, outdated_elements } = graph;
 	Graph_state.check_is_sound(graph);
 	if (state.is_waiting) state.is_waiting = false;
 	else {
 		// After a failure: it is the same again, unless its cause has been removed.
-		if (outdated.rules.length > 0) Activities.update_outdated_activities(graph);
+		if (outdated_elements.rules.length > 0)
+			Activities.update_outdated_activities(graph);
 		if (!Counter.check_events(counter)) return ends(state, "Event_limit");
 		Activities.draw_time(graph);
 	}
@@ -199,16 +200,19 @@ export function one_event(
 	if (counter.next_time >= counter.next_point)
 		Plot_line.fill(outputs, graph, counter.next_time - counter.time);
 	counter.time = counter.next_time;
-	Outdated.progress(outdated);
-	const slot = Random_tree.random(graph.random_state, graph.activities.slots);
+	Outdated.progress(outdated_elements);
+	const slot = Random_tree.random(
+		graph.random_state,
+		graph.activities.activity_tree,
+	);
 	const rule = slot >> 1;
-	const outcome = Rule_interpreter.apply_drawn_instance(outputs, graph, slot);
+	const outcome = Rule_interpreter.apply_instance(outputs, graph, slot);
 	if (outcome !== "Applied") {
 		fail(settings, graph, slot, outcome);
 		return false;
 	}
 	Counter.one_event(counter, rule);
-	Outdated.progress(outdated);
+	Outdated.progress(outdated_elements);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
 	if (Recordings.is_idle(state.recordings))
 		Activities.update_outdated_activities(graph);
@@ -217,7 +221,7 @@ export function one_event(
 		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
 	}
 	if (
-		(outdated.interventions.length > 0 ||
+		(outdated_elements.interventions.length > 0 ||
 			state.force_test_perturbations.size > 0) &&
 		look_at_due(outputs, graph, state)
 	)
@@ -244,7 +248,7 @@ function reach_horizon(
 	if (next > counter.time + longest && next < Number.POSITIVE_INFINITY) {
 		Plot_line.fill(outputs, graph, longest);
 		counter.time += longest;
-		Outdated.progress(graph.outdated);
+		Outdated.progress(graph.outdated_elements);
 		state.horizon = horizon(counter, state.stopping_times);
 		state.is_waiting = true;
 		return false;
@@ -312,7 +316,7 @@ function perturbate_with_backtrack(
 	state.stopping_times.shift();
 	if (!Counter.one_time_correction_event(time, counter))
 		return ends(state, "Time_limit");
-	Outdated.progress(graph.outdated);
+	Outdated.progress(graph.outdated_elements);
 	const is_stopped = look_at(outputs, graph, state, intervention);
 	settle(graph, state);
 	const period = model.interventions[intervention].alarm;
@@ -345,7 +349,7 @@ function look_at_due(
 	state: t,
 ): boolean {
 	const { force_test_perturbations } = state;
-	const { interventions } = graph.outdated;
+	const { interventions } = graph.outdated_elements;
 	for (const id of force_test_perturbations) Waiting.add(id, interventions);
 	force_test_perturbations.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
@@ -358,7 +362,7 @@ function look_at_outdated(
 	graph: Graph_state.t,
 	state: t,
 ): boolean {
-	const { interventions } = graph.outdated;
+	const { interventions } = graph.outdated_elements;
 	while (interventions.length > 0) {
 		const due = interventions.items.slice(0, interventions.length).sort();
 		Waiting.clear(interventions);
@@ -406,7 +410,13 @@ function perturbate(
 	if (Loc.value(intervention.repeat).kind === "False")
 		Effects.prepare(graph, intervention.effect);
 	const is_stopped = intervention.effect.some((effect) =>
-		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
+		Effects.do_modification(
+			outputs,
+			graph,
+			state.recordings,
+			effect,
+			state.names[id],
+		),
 	);
 	perturbations_alive[id] = Graph_state.value_bool(
 		graph,
@@ -447,12 +457,12 @@ export function do_modifications(
 	effects: readonly Interventions.modification[],
 ): boolean {
 	Counter.one_time_correction_event(next_moment(graph, state), graph.counter);
-	Outdated.progress(graph.outdated);
+	Outdated.progress(graph.outdated_elements);
 	state.is_waiting = false;
 	Effects.prepare(graph, effects);
 	const is_stopped =
 		effects.some((effect) =>
-			Effects.apply(
+			Effects.do_modification(
 				outputs,
 				graph,
 				state.recordings,
