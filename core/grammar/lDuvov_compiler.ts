@@ -13,8 +13,8 @@ import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
-import * as Counter_twins from "./counter_twins.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
+import * as Inverted_counters from "./inverted_counters.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
@@ -83,11 +83,9 @@ export function compil_of_ast(
 		.flatMap((rule) =>
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
-		.map((rule, i) =>
-			Rule_compiler.with_rates_as_variables(variables, rule, i + 1),
-		);
+		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
 
-	const needed = Counter_twins.collect(
+	const needed = Inverted_counters.collect(
 		all_mixtures(reading, compil, variables, rules),
 	);
 	const tokens = NamedDecls.create(
@@ -96,7 +94,7 @@ export function compil_of_ast(
 	const scope = {
 		...reading,
 		...Signature_of_ast.declare(
-			Counter_twins.declare(needed, compil.signatures),
+			Inverted_counters.declare(needed, compil.signatures),
 		),
 		tokens: tokens.finder,
 		variables: NamedDecls.create(variables).finder,
@@ -306,7 +304,7 @@ export const init_of_ast = (
 						tokens: content.tokens.map((name) =>
 							Loc.copy_annot(
 								name,
-								Expression_compiler.token_of_name(scope, name),
+								Expression_compiler.convert_token_name(scope, name),
 							),
 						),
 					};

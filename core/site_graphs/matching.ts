@@ -409,6 +409,6 @@ export function is_root_of(
 ): boolean {
 	const { content, roots } = Pattern_env.get(env, pattern);
 	if (roots?.type !== agent.type) return false;
-	full_walks[pattern] ??= Pattern.navigation(content, true);
+	full_walks[pattern] ??= Pattern.raw_to_navigation(content, true);
 	return Navigation.follow(agent, edges, full_walks[pattern]) !== undefined;
 }
