@@ -8,11 +8,11 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as Ast from "../grammar/ast.ts";
 import * as Ast_print from "../grammar/ast_print.ts";
 import * as Compiled_interventions from "../grammar/compiled_interventions.ts";
+import * as DuvovParser from "../grammar/duvovParser.ts";
 import * as Eval from "../grammar/eval.ts";
+import * as Kparser4 from "../grammar/kparser4.ts";
 import * as LDuvov_compiler from "../grammar/lDuvov_compiler.ts";
 import * as Model_file from "../grammar/model_file.ts";
-import * as Parser3 from "../grammar/parser3.ts";
-import * as Parser4 from "../grammar/parser4.ts";
 import * as Scope from "../grammar/scope.ts";
 import * as Configuration from "../simulation/configuration.ts";
 import type * as Counter from "../simulation/counter.ts";
@@ -111,7 +111,7 @@ export function get_ast_from_list_of_files(
 	files: readonly string[],
 ): Ast.parsing_compil {
 	const [syntax, other] =
-		syntax_version === "V3" ? [Parser3, Parser4] : [Parser4, Parser3];
+		syntax_version === "V3" ? [DuvovParser, Kparser4] : [Kparser4, DuvovParser];
 	let failure: Failure.Exit | undefined;
 	let compil = Ast.empty_compil;
 	for (const file of files.toReversed())
@@ -141,7 +141,7 @@ function read_initial_mixture(
 	if (file === undefined) return undefined;
 	// Snapshots are in the newer syntax, whatever the model is in.
 	const text = context.host.read_file(file);
-	const is_newer = Parser4.model(text, file).errors.length === 0;
+	const is_newer = Kparser4.model(text, file).errors.length === 0;
 	const { init, configurations } = get_ast_from_list_of_files(
 		context,
 		is_newer ? "V4" : scope.syntax_version,

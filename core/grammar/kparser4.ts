@@ -5,7 +5,7 @@ import * as Marks from "../dataStructures/marks.ts";
 import type * as Ast from "./ast.ts";
 import type * as Cst from "./cst.ts";
 import * as Expression from "./expression.ts";
-import * as Lexer4 from "./lexer4.ts";
+import * as Klexer4 from "./klexer4.ts";
 import * as Reader from "./reader.ts";
 import * as Site4 from "./site4.ts";
 import * as Statement from "./statement.ts";
@@ -51,8 +51,8 @@ export function model(
 }
 
 function reader_of(text: string, file: string): Reader.t {
-	const lexer = Lexer4.make(text);
-	return Reader.make(syntax, file, () => Lexer4.token(lexer));
+	const lexer = Klexer4.make(text);
+	return Reader.make(syntax, file, () => Klexer4.token(lexer));
 }
 
 /** The effects of an intervention that is typed while a simulation is paused. */
