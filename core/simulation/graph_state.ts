@@ -279,14 +279,10 @@ export function incorporate_extra_pattern(
 	check_is_sound(graph);
 	if (env !== graph.matcher.env) change_domain(env, graph);
 	const { edges, roots, matcher } = graph;
-	const type = env.dag[pattern].roots?.type;
-	if (type === undefined || Roots.number(roots, pattern) > 0) return;
-	for (let id = 0; id < edges.next_id; id++)
-		if (
-			Edges.sort(edges, id) === type &&
-			Matching.is_root_of(matcher, edges, { id, type }, pattern)
-		)
-			Roots.add(roots, edges, pattern, id);
+	if (Roots.number(roots, pattern) > 0) return;
+	const { elts, size } = Matching.roots_of_pattern(matcher, edges, pattern);
+	for (const root of elts.subarray(0, size))
+		Roots.add(roots, edges, pattern, root);
 }
 
 function change_domain(env: Pattern_env.t, graph: t): void {

@@ -4,6 +4,7 @@
  * every pattern in which the site has a part.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import type * as IntCollection from "../dataStructures/intCollection.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
@@ -412,3 +413,14 @@ export function is_root_of(
 	full_walks[pattern] ??= Pattern.raw_to_navigation(content, true);
 	return Navigation.follow(agent, edges, full_walks[pattern]) !== undefined;
 }
+
+/** Every agent of the mixture that is the root of an instance. */
+export const roots_of_pattern = (
+	matcher: t,
+	edges: Edges.t,
+	pattern: Pattern.id,
+): IntCollection.t =>
+	Edges.all_agents_where(
+		(id, type) => is_root_of(matcher, edges, { id, type }, pattern),
+		edges,
+	);
