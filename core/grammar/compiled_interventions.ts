@@ -19,10 +19,10 @@ export function compile(
 	labelled: labelled,
 	id: number,
 	[
-		{ alarm, condition, effects, repeat },
+		{ alarm, condition, effect, repeat },
 		range,
 	]: Loc.annoted<LDuvov_compiler.intervention>,
-): Interventions.t {
+): Interventions.perturbation {
 	if (alarm !== undefined && Nbr.compare(alarm, Nbr.zero) <= 0)
 		throw new ExceptionDefn.Malformed_Decl(
 			"The time between two alarms has to be greater than 0",
@@ -41,16 +41,16 @@ export function compile(
 			),
 		origin,
 	);
-	const compiled = compile_effects(context, labelled, effects);
+	const effects = effects_of_modifs(context, labelled, effect);
 	return {
 		alarm,
 		condition: compiled_condition,
-		effects: compiled,
+		effect: effects,
 		repeat: Compiled_rules.compile_bool(
 			context,
 			repeat ?? Loc.annot_with_dummy({ kind: "False" }),
 		),
-		needs_backtrack: compiled.some(
+		needs_backtrack: effects.some(
 			({ kind }) =>
 				kind === "Iter_rule" || kind === "Update" || kind === "Stop",
 		),
@@ -100,18 +100,18 @@ export const find_labelled =
 		return found.length > 0 ? found : counted(label);
 	};
 
-export const compile_effects = (
+export const effects_of_modifs = (
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effects: readonly LDuvov_compiler.effect[],
-): readonly Interventions.effect[] =>
-	effects.flatMap((effect) => compile_effect(context, labelled, effect));
+): readonly Interventions.modification[] =>
+	effects.flatMap((effect) => modifications(context, labelled, effect));
 
-function compile_effect(
+function modifications(
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effect: LDuvov_compiler.effect,
-): readonly Interventions.effect[] {
+): readonly Interventions.modification[] {
 	const text = (pieces: Ast.text<LDuvov.rule_mixture, number>) =>
 		Compiled_rules.compile_print_expr(context, pieces);
 	switch (effect.kind) {
@@ -203,7 +203,7 @@ const tracked = (
 	on: boolean,
 	name: string | undefined,
 	mixture: LDuvov.rule_mixture,
-): readonly Interventions.effect[] =>
+): readonly Interventions.modification[] =>
 	Pattern_compiler.connected_components_sum_of_pattern(context, mixture).map(
 		({ patterns, tests }) =>
 			on
