@@ -106,6 +106,7 @@ export function split(
 		count_b = reach(tables, marks, mark_b, mark_a, from_b, next, count_b);
 		if (count_a === none || count_b === none) return none;
 	}
+	// The part with the agent after which the whole is called keeps the name.
 	const mark = marks[names[a]];
 	const a_keeps_name = next === count_a ? mark === mark_a : mark !== mark_b;
 	if (a_keeps_name) {
