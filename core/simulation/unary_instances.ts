@@ -27,11 +27,11 @@ export type t = {
 	/** Whether pairs are listed because draws have found next to no instance. */
 	is_exact: boolean;
 	/** By complex: the number of pairs. */
-	pairs: Random_tree.t;
+	unary_cc_weights: Random_tree.t;
 	/** In all complexes. */
 	number: number;
 	/** By complex: the roots of the first pattern, then those of the second. */
-	readonly near: Map<number, readonly [Int32Array, Int32Array]>;
+	readonly unary_candidates: Map<number, readonly [Int32Array, Int32Array]>;
 };
 
 export const create = (rule: number, program: Rule_program.t): t => ({
@@ -39,9 +39,9 @@ export const create = (rule: number, program: Rule_program.t): t => ({
 	program,
 	distance: undefined,
 	is_exact: false,
-	pairs: Random_tree.create(0),
+	unary_cc_weights: Random_tree.create(0),
 	number: 0,
-	near: new Map(),
+	unary_candidates: new Map(),
 });
 
 /** Counts the pairs of a complex again. */
@@ -57,22 +57,24 @@ export function update(instances: t, place: place, complex: number): void {
 	const is_listed =
 		instances.distance !== undefined ||
 		(instances.is_exact && count <= most_listed);
-	if (instances.near.size > 0) instances.near.delete(complex);
+	if (instances.unary_candidates.size > 0)
+		instances.unary_candidates.delete(complex);
 	if (is_listed && count > 0) count = list_near(instances, place, complex);
 	set_count(instances, complex, count);
 }
 
 function set_count(instances: t, complex: number, count: number): void {
-	const { capacity } = instances.pairs;
+	const { capacity } = instances.unary_cc_weights;
 	if (complex >= capacity) {
 		if (count === 0) return;
-		instances.pairs = Random_tree.copy_in(
-			instances.pairs,
+		instances.unary_cc_weights = Random_tree.copy_in(
+			instances.unary_cc_weights,
 			Random_tree.create(Math.max(complex + 1, 2 * capacity)),
 		);
 	}
-	instances.number += count - Random_tree.find(complex, instances.pairs);
-	Random_tree.add(complex, count, instances.pairs);
+	instances.number +=
+		count - Random_tree.find(complex, instances.unary_cc_weights);
+	Random_tree.add(complex, count, instances.unary_cc_weights);
 }
 
 /** With more pairs than this in one complex, some do make an instance. */
@@ -86,7 +88,7 @@ export function update_all(instances: t, place: place): void {
 }
 
 function list_near(instances: t, place: place, complex: number): number {
-	const { program, distance, near } = instances;
+	const { program, distance, unary_candidates } = instances;
 	const [first, second] = program.patterns;
 	const { roots } = place;
 	const others = Roots.list_in_complex(roots, second, complex);
@@ -103,7 +105,10 @@ function list_near(instances: t, place: place, complex: number): number {
 				pairs[1].push(other);
 			}
 	if (pairs[0].length > 0)
-		near.set(complex, [Int32Array.from(pairs[0]), Int32Array.from(pairs[1])]);
+		unary_candidates.set(complex, [
+			Int32Array.from(pairs[0]),
+			Int32Array.from(pairs[1]),
+		]);
 	return pairs[0].length;
 }
 
@@ -168,9 +173,9 @@ export function pick(
 	place: place,
 	images: Int32Array,
 ): boolean {
-	const { program, pairs, near } = instances;
-	const complex = Random_tree.random(random_state, pairs);
-	const listed = near.get(complex);
+	const { program, unary_cc_weights, unary_candidates } = instances;
+	const complex = Random_tree.random(random_state, unary_cc_weights);
+	const listed = unary_candidates.get(complex);
 	if (listed !== undefined) {
 		const pair = Random_state.int(random_state, listed[0].length);
 		return reconstruct(
