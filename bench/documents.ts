@@ -6,8 +6,8 @@ import * as Json from "../core/dataStructures/json.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
 import * as Eval from "../core/grammar/eval.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
 import * as Model from "../core/terms/model.ts";
 import { cascade } from "./models.ts";
 
@@ -19,7 +19,7 @@ async function measure<T>(what: string, run: () => T | Promise<T>): Promise<T> {
 }
 
 const { statements } = await measure("model text read", () =>
-	Parser4.model(cascade(1000, 10_000), "bench"),
+	Kparser4.model(cascade(1000, 10_000), "bench"),
 );
 const { model } = await measure("compiled", () =>
 	Eval.compile(

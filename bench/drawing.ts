@@ -6,7 +6,6 @@ import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
 import * as Renaming from "../core/dataStructures/renaming.ts";
-import * as ValMap from "../core/dataStructures/valMap.ts";
 import { time_of_one } from "./measure.ts";
 
 const random_state = Random_state.make(1);
@@ -50,17 +49,6 @@ for (const rules of [2, 10, 1_000, 100_000]) {
 			Random_tree.add(2 * rule, weight > 9 ? 0.1 : weight + 0.3, activities);
 		}
 		return Random_tree.total(activities);
-	});
-}
-
-for (const complexes of [100, 10_000]) {
-	let weights = ValMap.empty;
-	for (let id = 0; id < complexes; id++)
-		weights = ValMap.add(id, 1 + (id % 5), weights);
-	measure(`one of ${complexes} complexes, its weight changed`, () => {
-		const id = ValMap.random(random_state, weights);
-		weights = ValMap.add(id, 1 + ((id + weights.total) % 5), weights);
-		return id;
 	});
 }
 

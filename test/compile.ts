@@ -1,8 +1,8 @@
 import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
 import type * as LDuvov from "../core/terms/lDuvov.ts";
 import * as Rule_printer from "../core/terms/rule_printer.ts";
 
@@ -19,7 +19,7 @@ export function compile(
 		overwrites = [] as LDuvov_compiler.overwrites,
 	} = {},
 ): compiled {
-	const { statements, errors } = Parser4.model(text, "model");
+	const { statements, errors } = Kparser4.model(text, "model");
 	if (errors.length > 0) throw errors[0];
 	const warnings: string[] = [];
 	const compiled = LDuvov_compiler.compil_of_ast(

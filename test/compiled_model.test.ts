@@ -89,8 +89,10 @@ test.each([
 	expect(Dezad_uzizovo.decompiled_rule(false, true, model, rule)).toBe(
 		`${text} @ 7`,
 	);
-	const [apply] = model.interventions[0].effects;
-	expect(Dezad_uzizovo.effect(false, model, apply)).toBe(`$APPLY 3 ${text}`);
+	const [apply] = model.interventions[0].effect;
+	expect(Dezad_uzizovo.modification(false, model, apply)).toBe(
+		`$APPLY 3 ${text}`,
+	);
 });
 
 test("the compiled rules of a model are a model that compiles to the same rules", async () => {
@@ -184,9 +186,9 @@ A(x{p/u}) @ 1
 test("a text with expressions in it is put together without blanks", async () => {
 	const pieces = async (text: string): Promise<Primitives.print_expr> => {
 		const {
-			interventions: [{ effects }],
+			interventions: [{ effect }],
 		} = await compiled(`%mod: [true] do $STOP ${text};`);
-		return effects[0].kind === "Stop" ? effects[0].file : [];
+		return effect[0].kind === "Stop" ? effect[0].file : [];
 	};
 	const value = () => Nbr.I(2);
 	expect(

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as Configuration from "../core/simulation/configuration.ts";
 
 const parse = (text: string) => {
-	const { statements } = Parser4.model(text, "");
+	const { statements } = Kparser4.model(text, "");
 	const { configurations } = Cst.append_to_compil(statements, Ast.empty_compil);
 	return Configuration.parse(configurations);
 };

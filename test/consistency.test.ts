@@ -95,7 +95,7 @@ function check({ graph }: run): void {
 			(product, pattern) => product * Roots.number(roots, pattern),
 			1,
 		);
-		expect(Random_tree.find(2 * rule, activities.slots)).toBeCloseTo(
+		expect(Random_tree.find(2 * rule, activities.activity_tree)).toBeCloseTo(
 			instances === 0 ? 0 : instances * value(rate),
 		);
 		if (unary_rate === undefined) return;
@@ -106,7 +106,7 @@ function check({ graph }: run): void {
 			if (distance(edges, images, places) <= (far ?? Number.MAX_VALUE))
 				within++;
 		});
-		const activity = Random_tree.find(2 * rule + 1, activities.slots);
+		const activity = Random_tree.find(2 * rule + 1, activities.activity_tree);
 		const expected = within * value(Loc.value(unary_rate.rate));
 		// Pairs that share an agent may be counted where there is no greatest distance.
 		if (far === undefined) expect(activity).toBeGreaterThanOrEqual(expected);

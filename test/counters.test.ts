@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
 import * as Raw_mixture from "../core/site_graphs/raw_mixture.ts";
 import type * as LDuvov from "../core/terms/lDuvov.ts";
 import * as Rule_printer from "../core/terms/rule_printer.ts";
@@ -112,8 +112,11 @@ test("a test for what a counter never shows is pointed out", () => {
 describe("effects typed in a run", () => {
 	const apply = (model: string, typed: string) => {
 		const compiled = compile(agents + model);
-		const [effect] = Parser4.standalone_effect_list(typed);
-		const translated = LDuvov_compiler.effect_of_ast(compiled.scope, effect);
+		const [effect] = Kparser4.standalone_effect_list(typed);
+		const translated = LDuvov_compiler.modif_expr_of_ast(
+			compiled.scope,
+			effect,
+		);
 		if (translated.kind !== "APPLY") throw new Error(typed);
 		return Rule_printer.print_rule(
 			names(compiled, true),

@@ -128,7 +128,7 @@ test("limits and plot points", async () => {
 
 	const counter = Counter.create({
 		plot_period: { kind: "DE", events: 3 },
-		rules: 0,
+		nb_rules: 0,
 	});
 	counter.events = 7;
 	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
@@ -362,7 +362,7 @@ test("patterns that come up later are counted from then on", async () => {
 	});
 	expect(kinds.size).toBeGreaterThan(20);
 	expect(
-		State_interpreter.do_effects(() => {}, graph, state, [
+		State_interpreter.do_modifications(() => {}, graph, state, [
 			{ kind: "Stop", file: [] },
 		]),
 	).toBe(true);

@@ -58,10 +58,10 @@ const rule: Primitives.elementary_rule = {
 	delta_tokens: [[count(5), 0]],
 };
 
-const intervention: Interventions.t = {
+const intervention: Interventions.perturbation = {
 	alarm: Nbr.F(5),
 	condition: more_than(1),
-	effects: [
+	effect: [
 		{ kind: "Iter_rule", times: count(2), rule },
 		{ kind: "Plot_entry" },
 		{ kind: "Update", variable: 0, value: count(6) },
@@ -80,13 +80,13 @@ const intervention: Interventions.t = {
 };
 
 const range = Loc.compact(new Map([["f", 1]]), ["", "f"]);
-const codec = Interventions.codec(range);
+const codec = Interventions.perturbation_codec(range);
 const rule_codec = Primitives.rule_codec(range);
 
 test("every effect of an intervention passes through JSON", () => {
 	const text = JsonUtil.string_of_write(codec, intervention);
 	expect(JsonUtil.read_of_string(codec, text)).toEqual(intervention);
-	const idle = { ...intervention, alarm: undefined, effects: [] };
+	const idle = { ...intervention, alarm: undefined, effect: [] };
 	expect(codec.of_json(codec.to_json(idle))).toEqual(idle);
 });
 
@@ -122,12 +122,12 @@ test.each<[string, (members: readonly Json.member[]) => Json.member[]]>([
 const one_to_fourteen = Array.from({ length: 14 }, (_, i) => i + 1);
 
 test("all expressions of an intervention are visited and changed", () => {
-	const visited = Interventions.expressions(intervention);
+	const visited = Interventions.expressions_of_perturbation(intervention);
 	expect(visited.flatMap(Primitives.extract_connected_components)).toEqual(
 		one_to_fourteen,
 	);
 	const lines: number[] = [];
-	const changed = Interventions.map_expr(
+	const changed = Interventions.map_expr_perturbation(
 		([, range]) => {
 			lines.push(range.from.line);
 			return count(range.from.line + 50);
@@ -137,15 +137,15 @@ test("all expressions of an intervention are visited and changed", () => {
 	);
 	expect(lines.toSorted((a, b) => a - b)).toEqual(one_to_fourteen.slice(1, -1));
 	expect(
-		Interventions.expressions(changed)
+		Interventions.expressions_of_perturbation(changed)
 			.slice(1, -1)
 			.flatMap(Primitives.extract_connected_components),
 	).toEqual(one_to_fourteen.slice(1, -1).map((pattern) => pattern + 50));
 });
 
 test("the patterns that effects need are those in expressions and their own", () => {
-	const needed = intervention.effects.flatMap(
-		Interventions.extract_connected_components,
+	const needed = intervention.effect.flatMap(
+		Interventions.extract_connected_components_m,
 	);
 	expect(needed.toSorted((a, b) => a - b)).toEqual([
 		...one_to_fourteen.slice(1, -1),

@@ -265,7 +265,7 @@ test("an intervention says when it is looked at and what it does", async () => {
 			{ start_time: 3 },
 		);
 		const [intervention] = model.interventions;
-		expect(Dezad_uzizovo.intervention(false, model, intervention)).toBe(
+		expect(Dezad_uzizovo.perturbation(false, model, intervention)).toBe(
 			expected,
 		);
 		expect(has_tracking).toBe(text.includes("$TRACK"));

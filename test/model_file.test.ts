@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import * as Ast from "../core/grammar/ast.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as Model_file from "../core/grammar/model_file.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
 
 /** Reads the files from the last to the first, and tells what is printed. */
 function compile(files: { readonly [name: string]: string }) {
@@ -17,7 +17,7 @@ function compile(files: { readonly [name: string]: string }) {
 		},
 	};
 	const add = (compil: Ast.parsing_compil, file: string) =>
-		Model_file.compile(host, Parser4.model, compil, file);
+		Model_file.compile(host, Kparser4.model, compil, file);
 	const run = () => Object.keys(files).reduceRight(add, Ast.empty_compil);
 	return { run, printed };
 }
@@ -53,5 +53,5 @@ Illegal definition of variable 'k', I was expecting an expression
 
 test.each(readdirSync("examples"))("the example %s reads well", (name) => {
 	const text = readFileSync(`examples/${name}`, "utf8");
-	expect(Parser4.model(text, name).errors).toEqual([]);
+	expect(Kparser4.model(text, name).errors).toEqual([]);
 });

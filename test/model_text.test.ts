@@ -4,13 +4,13 @@ import * as Ast from "../core/grammar/ast.ts";
 import * as Ast_json from "../core/grammar/ast_json.ts";
 import * as Ast_print from "../core/grammar/ast_print.ts";
 import * as Cst from "../core/grammar/cst.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as Models from "./models.ts";
 import { random_model } from "./random_model.ts";
 import { without_ranges } from "./without_ranges.ts";
 
 function read(text: string): Ast.parsing_compil {
-	const { statements, errors } = Parser4.model(text, "model");
+	const { statements, errors } = Kparser4.model(text, "model");
 	expect(errors).toEqual([]);
 	return Cst.append_to_compil(statements, {
 		...Ast.empty_compil,

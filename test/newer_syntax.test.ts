@@ -3,14 +3,14 @@ import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
-import * as Lexer4 from "../core/grammar/lexer4.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
+import * as Klexer4 from "../core/grammar/klexer4.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as Models from "./models.ts";
 import { without_ranges } from "./without_ranges.ts";
 
 /** What a text without errors adds to a model. */
 function read(text: string, before = Ast.empty_compil): Ast.parsing_compil {
-	const { statements, errors } = Parser4.model(text, "");
+	const { statements, errors } = Kparser4.model(text, "");
 	expect(errors).toEqual([]);
 	return Cst.append_to_compil(statements, before);
 }
@@ -19,12 +19,12 @@ const expression = (text: string) =>
 	without_ranges(read(`%plot: ${text}`).observables[0]);
 
 const effects = (text: string) =>
-	without_ranges(Parser4.standalone_effect_list(text));
+	without_ranges(Kparser4.standalone_effect_list(text));
 
 const cut = (text: string) => {
-	const lexer = Lexer4.make(text);
-	const tokens = [Lexer4.token(lexer)];
-	while (tokens.at(-1)?.kind !== "end") tokens.push(Lexer4.token(lexer));
+	const lexer = Klexer4.make(text);
+	const tokens = [Klexer4.token(lexer)];
+	while (tokens.at(-1)?.kind !== "end") tokens.push(Klexer4.token(lexer));
 	return tokens.slice(0, -1);
 };
 
@@ -304,11 +304,11 @@ test("each statement is added to its list, those of earlier files in front", () 
 test("an intervention has an alarm, a condition, effects and a repetition", () => {
 	const text =
 		"%mod: alarm 2.5 'n' > 3 do $PLOTENTRY atp <- 1; $STOP repeat [false]";
-	const [[intervention]] = read(text).interventions;
+	const [[intervention]] = read(text).perturbations;
 	expect(without_ranges(intervention)).toMatchObject({
 		alarm: Nbr.F(2.5),
 		condition: { kind: "Compare" },
-		effects: [
+		effect: [
 			{ kind: "PLOTENTRY" },
 			{ kind: "APPLY" },
 			{ kind: "STOP", file: [] },
@@ -392,16 +392,18 @@ test.each([
 });
 
 test("a condition can stand alone, and nothing may follow it", () => {
-	const [condition] = Parser4.standalone_bool_expr("([T]) > 5");
+	const [condition] = Kparser4.standalone_bool_expr("([T]) > 5");
 	expect(condition).toMatchObject({ kind: "Compare", op: "GREATER" });
 	for (const text of ["", "[T]", "[T] > 5 do", "[T] > "])
-		expect(() => Parser4.standalone_bool_expr(text)).toThrow("I was expecting");
+		expect(() => Kparser4.standalone_bool_expr(text)).toThrow(
+			"I was expecting",
+		);
 });
 
 // Errors
 
 const errors = (text: string) =>
-	Parser4.model(text, "f").errors.map(
+	Kparser4.model(text, "f").errors.map(
 		({ message, range }) => `${Loc.to_string(range)} ${message}`,
 	);
 
@@ -460,7 +462,7 @@ test("after an error, reading goes on with the next statement", () => {
 %var: 'a'
 A(x) @ 1
 %plot: 1`;
-	const { statements, errors } = Parser4.model(text, "");
+	const { statements, errors } = Kparser4.model(text, "");
 	expect(errors.map(({ range }) => range.from.line)).toEqual([3]);
 	expect(statements.map(({ list }) => list)).toEqual(["rules", "observables"]);
 });

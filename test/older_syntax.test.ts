@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
+import * as DuvovParser from "../core/grammar/duvovParser.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as Model_file from "../core/grammar/model_file.ts";
-import * as Parser3 from "../core/grammar/parser3.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
 import * as Models from "./models.ts";
 import { without_ranges } from "./without_ranges.ts";
 
@@ -73,8 +73,8 @@ const with_every_link = (text: string): string =>
 
 test.each(Object.entries(Models))("the model %s is the same", (name, newer) => {
 	const older = models[name as keyof typeof Models];
-	expect(read(Parser3.model, older)).toEqual(
-		read(Parser4.model, with_every_link(newer)),
+	expect(read(DuvovParser.model, older)).toEqual(
+		read(Kparser4.model, with_every_link(newer)),
 	);
 });
 
@@ -112,7 +112,7 @@ test.each([
 		'%token: t %def: "st" "1"',
 	],
 ])("%s means %s", (older, newer) => {
-	expect(read(Parser3.model, older)).toEqual(read(Parser4.model, newer));
+	expect(read(DuvovParser.model, older)).toEqual(read(Kparser4.model, newer));
 });
 
 const malformed_signature =
@@ -160,7 +160,7 @@ test.each([
 	["%mod: do $FOO 1", "$FOO", 'Perturbation effect "FOO" not recognized'],
 ])("in %s the place of %j is shown", (line, offending, message) => {
 	const text = `%token: a\n${line}\n%agent: ?`;
-	const { errors, is_complete } = Parser3.model(text, "model");
+	const { errors, is_complete } = DuvovParser.model(text, "model");
 	expect(is_complete).toBe(false);
 	expect(errors.map((error) => error.message)).toEqual([message]);
 	const [{ range }] = errors;
@@ -171,7 +171,7 @@ test.each([
 
 test("a text without its closing quote goes on to the end, with a warning", () => {
 	const text = '%token: a\n%def: "n" "v\n%token: b\n';
-	const { statements, errors, warnings } = Parser3.model(text, "model");
+	const { statements, errors, warnings } = DuvovParser.model(text, "model");
 	expect(errors).toEqual([]);
 	expect(without_ranges(statements)).toEqual([
 		{ list: "tokens", value: "a" },
@@ -195,7 +195,7 @@ test.each([
 		print_error: () => {},
 	};
 	const compile = () =>
-		Model_file.compile(host, Parser3.model, Ast.empty_compil, "f");
+		Model_file.compile(host, DuvovParser.model, Ast.empty_compil, "f");
 	if (status === undefined) expect(compile().filenames).toEqual(["f"]);
 	else expect(compile).toThrow(expect.objectContaining({ status }));
 	expect(output).toBe(printed);

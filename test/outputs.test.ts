@@ -58,7 +58,7 @@ test("a flux map passes through JSON", () => {
 });
 
 test("in the graph of a flux map there is an arrow for each influence", () => {
-	const arrows = text_of((sink) => Fluxmap.print_dot(sink, flux_map))
+	const arrows = text_of((sink) => Fluxmap.print_dot_din(sink, flux_map))
 		.split("\n")
 		.filter((line) => line.includes("->"));
 	expect(arrows).toEqual([
@@ -68,7 +68,7 @@ test("in the graph of a flux map there is an arrow for each influence", () => {
 });
 
 test("no name of a rule runs as a script in the page of a flux map", () => {
-	const page = text_of((sink) => Fluxmap.print_html(sink, flux_map));
+	const page = text_of((sink) => Fluxmap.print_html_din(sink, flux_map));
 	expect(page.match(/<\/script>/g)).toHaveLength(1);
 	expect(page).toContain("map.setFlux({");
 	expect(page).not.toMatch(/src=/);

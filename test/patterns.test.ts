@@ -188,8 +188,8 @@ test.each([
 ])("%s: symmetries, short walk, full walk", (text, symmetries, short, full) => {
 	const { pattern } = patterns_over("A(x{u p}, y, z)").make(text);
 	expect(Pattern.automorphisms(pattern)).toHaveLength(symmetries);
-	expect(Pattern.navigation(pattern, false)).toHaveLength(short);
-	expect(Pattern.navigation(pattern, true)).toHaveLength(full);
+	expect(Pattern.raw_to_navigation(pattern, false)).toHaveLength(short);
+	expect(Pattern.raw_to_navigation(pattern, true)).toHaveLength(full);
 });
 
 test("intersections lie within both patterns, and unions hold both", () => {
@@ -353,7 +353,7 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 	const in_u = { kind: "ToInternal", state: 0 } as const;
 	expect(Pattern_env.navigate(env, a, 1, in_u)).toBeUndefined();
 
-	const short = Pattern.navigation(pattern, false);
+	const short = Pattern.raw_to_navigation(pattern, false);
 	const walk = Navigation.concretize(a, edges, short);
 	expect(walk?.map((step) => Navigation.check_edge(edges, step))).toEqual([
 		true,

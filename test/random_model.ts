@@ -218,10 +218,10 @@ export function random_model(seed: number): Ast.parsing_compil {
 			1,
 		);
 
-	const effect = (): Ast.effect => {
+	const modif = (): Ast.modif_expr => {
 		const on = below(2) === 0;
 		const no_file = one_of([[], print_expr()]);
-		return one_of<() => Ast.effect>([
+		return one_of<() => Ast.modif_expr>([
 			() => ({ kind: "PLOTENTRY" }),
 			() => ({ kind: "APPLY", times: expr(), rule: applied_rule() }),
 			() => ({ kind: "UPDATE", variable: label(), value: expr() }),
@@ -265,11 +265,11 @@ export function random_model(seed: number): Ast.parsing_compil {
 				{ kind: "INIT_TOK", tokens: some(name, 1) },
 			]),
 		})),
-		interventions: some(() =>
+		perturbations: some(() =>
 			placed({
 				alarm: maybe(() => one_of([Nbr.I(5), Nbr.F(0.25)])),
 				condition: maybe(condition),
-				effects: some(effect, 1),
+				effect: some(modif, 1),
 				repeat: maybe(condition),
 			}),
 		),

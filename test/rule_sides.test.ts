@@ -4,11 +4,11 @@ import * as Ast_infer from "../core/grammar/ast_infer.ts";
 import * as Ast_mixture from "../core/grammar/ast_mixture.ts";
 import * as Ast_print from "../core/grammar/ast_print.ts";
 import * as Cst from "../core/grammar/cst.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 
 const read = (text: string): Ast.parsing_compil =>
 	Cst.append_to_compil(
-		Parser4.model(text, "model").statements,
+		Kparser4.model(text, "model").statements,
 		Ast.empty_compil,
 	);
 

@@ -47,11 +47,11 @@ export async function begin(
 	}: options = {},
 ): Promise<run> {
 	const counter = Counter.create({
-		init_time,
+		init_t: init_time,
 		max_time,
 		max_event,
 		plot_period,
-		rules: compiled.model.rules.length,
+		nb_rules: compiled.model.rules.length,
 	});
 	const reported: Data.t[] = [];
 	const { graph, state } = await Start.build_initial_state(

@@ -115,7 +115,7 @@ test("names and numbers that are not declared are refused", () => {
 });
 
 test("counters keep their bounds and their origin", () => {
-	const twin = Signature.twin_name("c");
+	const twin = Signature.inverted_counter_name("c");
 	const counted = Signature.create(
 		named({
 			A: named({ x: site(""), c: counter(0, 5), [twin]: counter(-5, 0) }),

@@ -140,7 +140,7 @@ test.each([
 });
 
 test("chains of counter agents are shown as values, and twins not at all", () => {
-	const twin = Signature.twin_name("c");
+	const twin = Signature.inverted_counter_name("c");
 	const counted = signatures(
 		`M(${twin}{-5 -1}, x, c{1 5})`,
 		`${Signature.counter_agent_name}(a, b)`,

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import * as ExceptionDefn from "../core/dataStructures/exceptionDefn.ts";
 import * as IntCollection from "../core/dataStructures/intCollection.ts";
 import * as Evaluator from "../core/grammar/evaluator.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Pattern_env from "../core/site_graphs/pattern_env.ts";
@@ -25,14 +25,14 @@ const type = (run: run, effects: string) =>
 		settings(run),
 		run.graph,
 		run.state,
-		Parser4.standalone_effect_list(effects),
+		Kparser4.standalone_effect_list(effects),
 	);
 
 const condition = (run: run, text: string) =>
 	Evaluator.get_pause_criteria(
 		settings(run),
 		run.graph,
-		Parser4.standalone_bool_expr(text),
+		Kparser4.standalone_bool_expr(text),
 	);
 
 /** Whether the typed condition holds now. */

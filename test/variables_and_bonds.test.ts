@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import * as Mods from "../core/dataStructures/mods.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
+import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
-import * as Parser4 from "../core/grammar/parser4.ts";
 import { compile, names, print_rules } from "./compile.ts";
 
 const agents = `%agent: A(x{u p}, y)
@@ -75,8 +75,11 @@ test("the contact map holds the bonds of rules and initial states", () => {
 	const entries = compiled.scope.contact_map.flat();
 	const type = (text: string) => {
 		const contact_map = compiled.scope.contact_map.map((sites) => [...sites]);
-		for (const effect of Parser4.standalone_effect_list(text))
-			LDuvov_compiler.effect_of_ast({ ...compiled.scope, contact_map }, effect);
+		for (const effect of Kparser4.standalone_effect_list(text))
+			LDuvov_compiler.modif_expr_of_ast(
+				{ ...compiled.scope, contact_map },
+				effect,
+			);
 		return contact_map.flat().every((entry, i) => entry === entries[i]);
 	};
 	expect(type("$ADD 1 A(y[1]), B(x[1]); $DEL 1 A()")).toBe(true);

@@ -8,11 +8,11 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as Ast from "../grammar/ast.ts";
 import * as Ast_print from "../grammar/ast_print.ts";
 import * as Compiled_interventions from "../grammar/compiled_interventions.ts";
+import * as DuvovParser from "../grammar/duvovParser.ts";
 import * as Eval from "../grammar/eval.ts";
+import * as Kparser4 from "../grammar/kparser4.ts";
 import * as LDuvov_compiler from "../grammar/lDuvov_compiler.ts";
 import * as Model_file from "../grammar/model_file.ts";
-import * as Parser3 from "../grammar/parser3.ts";
-import * as Parser4 from "../grammar/parser4.ts";
 import * as Scope from "../grammar/scope.ts";
 import * as Configuration from "../simulation/configuration.ts";
 import type * as Counter from "../simulation/counter.ts";
@@ -34,10 +34,10 @@ export type context = {
 
 /** Everything that a run needs. */
 export type compilation_result = Configuration.parsed & {
-	readonly model: Model.t;
+	readonly env: Model.t;
 	/** The same model as it reads best, before constants were put in place. */
 	readonly written: Model.t;
-	readonly initial_state: Initial_state.t;
+	readonly init_l: Initial_state.t;
 	readonly counter: Counter.t;
 	/** The model before anything was computed for this run. */
 	readonly sim_package: Sim_package.t;
@@ -64,14 +64,14 @@ export const get_compilation = async (
 
 /** What a file says that gives the initial state in the place of the model. */
 type initial_mixture = {
-	readonly init: readonly LDuvov_compiler.init_statement[];
-	readonly time: number | undefined;
+	readonly overwrite_init: readonly LDuvov_compiler.init_statement[];
+	readonly overwrite_t0: number | undefined;
 };
 
 /** A model whose names are looked up. */
 export type preprocessed_ast = {
 	readonly configurations: readonly Configuration.declaration[];
-	readonly compiled: LDuvov_compiler.compiled;
+	readonly ast_compiled_data: LDuvov_compiler.compiled;
 	/** The observables as the model text has them. */
 	readonly legend: readonly string[];
 	readonly initial_mixture: initial_mixture | undefined;
@@ -83,7 +83,7 @@ export function get_preprocessed_ast_from_cli_args(
 	args: Rorid_args.t = Rorid_args.defaults(),
 ): preprocessed_ast {
 	const ast = get_ast_from_list_of_files(context, syntax_version, model_files);
-	const compiled = LDuvov_compiler.compil_of_ast(
+	const ast_compiled_data = LDuvov_compiler.compil_of_ast(
 		Scope.reported(context.outputs),
 		syntax_version,
 		args.variables,
@@ -91,9 +91,13 @@ export function get_preprocessed_ast_from_cli_args(
 	);
 	return {
 		configurations: ast.configurations,
-		compiled,
+		ast_compiled_data,
 		legend: Plot_line.observables(ast.observables).map(Ast_print.print_expr),
-		initial_mixture: read_initial_mixture(context, args, compiled.scope),
+		initial_mixture: read_initial_mixture(
+			context,
+			args,
+			ast_compiled_data.scope,
+		),
 	};
 }
 
@@ -107,7 +111,7 @@ export function get_ast_from_list_of_files(
 	files: readonly string[],
 ): Ast.parsing_compil {
 	const [syntax, other] =
-		syntax_version === "V3" ? [Parser3, Parser4] : [Parser4, Parser3];
+		syntax_version === "V3" ? [DuvovParser, Kparser4] : [Kparser4, DuvovParser];
 	let failure: Failure.Exit | undefined;
 	let compil = Ast.empty_compil;
 	for (const file of files.toReversed())
@@ -137,39 +141,49 @@ function read_initial_mixture(
 	if (file === undefined) return undefined;
 	// Snapshots are in the newer syntax, whatever the model is in.
 	const text = context.host.read_file(file);
-	const is_newer = Parser4.model(text, file).errors.length === 0;
+	const is_newer = Kparser4.model(text, file).errors.length === 0;
 	const { init, configurations } = get_ast_from_list_of_files(
 		context,
 		is_newer ? "V4" : scope.syntax_version,
 		[file],
 	);
 	return {
-		init: LDuvov_compiler.init_of_ast(scope, init, known),
-		time: Configuration.parse(configurations).conf.initial_time,
+		overwrite_init: LDuvov_compiler.init_of_ast(scope, init, known),
+		overwrite_t0: Configuration.parse(configurations).conf.initial_time,
 	};
 }
 
 export async function get_compilation_from_preprocessed_ast(
 	context: context,
 	run: Run_cli_args.t,
-	{ configurations, compiled, legend, initial_mixture }: preprocessed_ast,
+	{
+		configurations,
+		ast_compiled_data,
+		legend,
+		initial_mixture,
+	}: preprocessed_ast,
 	args: Rorid_args.t = Rorid_args.defaults(),
 	compile_mode_on = false,
 ): Promise<compilation_result> {
 	const { conf } = Configuration.parse(configurations);
-	const start = Schedule.start_time(run, args, conf, initial_mixture?.time);
+	const start = Schedule.start_time(
+		run,
+		args,
+		conf,
+		initial_mixture?.overwrite_t0,
+	);
 	const { model, has_tracking, initial_state } = await Eval.compile(
 		{
 			outputs: context.outputs,
 			sharing: args.sharing,
 			compile_mode_on,
 			start_time: start,
-			overwrite_init: initial_mixture?.init,
+			overwrite_init: initial_mixture?.overwrite_init,
 			rescale_init: args.rescale,
 		},
-		compiled,
+		ast_compiled_data,
 	);
-	const { updated_variables } = compiled;
+	const { updated_variables } = ast_compiled_data;
 	return ready_to_run(context, run, args, start, model, {
 		configurations,
 		model,
@@ -205,20 +219,25 @@ function get_compilation_from_package(
 	const initial_state =
 		initial_mixture === undefined
 			? saved.initial_state
-			: Eval.compile_inits(warn, model, initial_mixture.init);
-	const overrides: Model.overrides = args.variables.map(([name, value]) => [
+			: Eval.compile_inits(warn, model, initial_mixture.overwrite_init);
+	const alg_overwrite: Model.overrides = args.variables.map(([name, value]) => [
 		Model.num_of_alg(Loc.annot_with_dummy(name), model),
 		{ kind: "Const", value },
 	]);
 	const { conf } = Configuration.parse(saved.configurations);
-	const start = Schedule.start_time(run, args, conf, initial_mixture?.time);
+	const start = Schedule.start_time(
+		run,
+		args,
+		conf,
+		initial_mixture?.overwrite_t0,
+	);
 	return ready_to_run(
 		context,
 		run,
 		args,
 		start,
 		Model.overwrite_vars(
-			overrides,
+			alg_overwrite,
 			Compiled_interventions.starting_at(start, model),
 		),
 		{ ...saved, initial_state: Eval.rescaled(args.rescale, initial_state) },
@@ -246,7 +265,7 @@ function ready_to_run(
 		story_compression: sim_package.has_tracking
 			? story_compression
 			: Configuration.no_stories,
-		model: folds_constants
+		env: folds_constants
 			? Model.propagate_constant(
 					{
 						warn: Scope.reported(outputs),
@@ -259,7 +278,7 @@ function ready_to_run(
 				)
 			: written,
 		written,
-		initial_state: sim_package.initial_state,
+		init_l: sim_package.initial_state,
 		counter,
 		sim_package,
 	};

@@ -5,8 +5,8 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Evaluator from "../grammar/evaluator.ts";
+import * as Kparser4 from "../grammar/kparser4.ts";
 import * as Model_file from "../grammar/model_file.ts";
-import * as Parser4 from "../grammar/parser4.ts";
 import type * as Graph_state from "../simulation/graph_state.ts";
 import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -44,7 +44,7 @@ export async function ask(
 		if (line === "quit") return { kind: "End" };
 		try {
 			if (!is_effect(line)) {
-				const condition = Parser4.standalone_bool_expr(line);
+				const condition = Kparser4.standalone_bool_expr(line);
 				const until = Evaluator.get_pause_criteria(settings, graph, condition);
 				return { kind: "Go_on", until };
 			}
@@ -52,9 +52,9 @@ export async function ask(
 				settings,
 				graph,
 				state,
-				Parser4.standalone_effect_list(line),
+				Kparser4.standalone_effect_list(line),
 			);
-			Outputs.note_effects(outputs, graph.model, counter, effects);
+			Outputs.input_modifications(outputs, graph.model, counter, effects);
 			if (is_stopped) return { kind: "End" };
 		} catch (error) {
 			if (!ExceptionDefn.is_located(error)) throw error;

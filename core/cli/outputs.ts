@@ -57,8 +57,8 @@ export type t = {
 	readonly activities: list | undefined;
 	readonly inputs: Host.channel | undefined;
 	/** By name: the files that interventions print to, and those of species. */
-	readonly prints: Map<string, Host.channel>;
-	readonly species: Map<string, Host.channel>;
+	readonly print_desc: Map<string, Host.channel>;
+	readonly species_desc: Map<string, Host.channel>;
 	/** The names of snapshots and flux maps: each has a file of its own. */
 	readonly taken: Set<string>;
 };
@@ -114,8 +114,8 @@ export function initialize(
 							initial_state,
 						),
 					),
-		prints: new Map(),
-		species: new Map(),
+		print_desc: new Map(),
+		species_desc: new Map(),
 		taken: new Set(),
 	};
 }
@@ -175,12 +175,15 @@ export const sink =
 			case "Print": {
 				const line = output.file_line_text + Pp.line_break;
 				if (output.file_line_name === undefined) host.print(line);
-				else named(outputs, output.file_line_name, outputs.prints).write(line);
+				else
+					get_desc(outputs, output.file_line_name, outputs.print_desc).write(
+						line,
+					);
 				return;
 			}
 			case "Species": {
 				const { file, time, species } = output;
-				named(outputs, file, outputs.species).write(
+				get_desc(outputs, file, outputs.species_desc).write(
 					`${Nbr.short_text(time)}\t${User_graph.print_cc(species)}${Pp.line_break}`,
 				);
 				return;
@@ -223,7 +226,7 @@ function add(list: list, text: string): void {
 const nowhere: Host.channel = { write: () => {}, close: () => {} };
 
 /** The file with this name, which is opened when it is first needed. */
-function named(
+function get_desc(
 	{ files }: t,
 	name: string,
 	table: Map<string, Host.channel>,
@@ -281,8 +284,8 @@ const snapshot_forms: forms<Data.snapshot> = [
 
 const flux_map_forms: forms<Fluxmap.t> = [
 	[".json", (sink, value) => JsonUtil.write(Fluxmap.codec, sink, value)],
-	[".dot", Fluxmap.print_dot],
-	[".html", Fluxmap.print_html],
+	[".dot", Fluxmap.print_dot_din],
+	[".html", Fluxmap.print_html_din],
 ];
 
 /** Several documents with one name get a file each. */
@@ -310,17 +313,18 @@ function write_document<T>(
 }
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
-export function note_effects(
+export function input_modifications(
 	{ inputs }: t,
 	model: Model.t,
 	counter: Counter.t,
-	effects: readonly Interventions.effect[],
+	modifications: readonly Interventions.modification[],
 ): void {
-	if (effects.length === 0) return;
-	const texts = effects.map(
-		(one) => Dezad_uzizovo.effect(false, model, one) + Marks.end_of_effect,
+	if (modifications.length === 0) return;
+	const effects = modifications.map(
+		(one) =>
+			Dezad_uzizovo.modification(false, model, one) + Marks.end_of_effect,
 	);
-	inputs?.write(note(counter, counter.time, texts.join(Pp.space)));
+	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
 }
 
 function note(
@@ -369,6 +373,6 @@ export function close(
 			note(counter, end_by_user, Marks.effect.stop + Marks.end_of_effect),
 		);
 	inputs?.close();
-	for (const table of [outputs.prints, outputs.species])
+	for (const table of [outputs.print_desc, outputs.species_desc])
 		for (const channel of table.values()) channel.close();
 }

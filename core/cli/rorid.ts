@@ -83,11 +83,11 @@ async function simulate(
 		args,
 		args.show_rules,
 	);
-	const { conf, model, counter, sim_package } = compilation;
+	const { conf, env, counter, sim_package } = compilation;
 	if (args.show_rules)
-		for (const rule of model.rules) {
+		for (const rule of env.rules) {
 			const { debug_modeOn } = Parameter.changeable;
-			const text = Dezad_uzizovo.elementary_rule(debug_modeOn, model, rule);
+			const text = Dezad_uzizovo.elementary_rule(debug_modeOn, env, rule);
 			terminal.print(`${text}\n`);
 		}
 
@@ -107,7 +107,7 @@ async function simulate(
 	};
 	if (package_file !== "") save(package_file, Sim_package.codec, sim_package);
 	if (args.domain_file !== undefined)
-		save(args.domain_file, Pattern_env.codec, model.domain);
+		save(args.domain_file, Pattern_env.codec, env.domain);
 
 	await Run.run(terminal, files, compilation, {
 		seed: args.seed ?? conf.seed ?? Random_state.make_self_init(),

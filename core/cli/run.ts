@@ -46,7 +46,7 @@ export async function run(
 	compilation: Cli_init.compilation_result,
 	settings: settings,
 ): Promise<void> {
-	const { model, written, conf, counter, initial_state } = compilation;
+	const { env, written, conf, counter, init_l } = compilation;
 	const { seed, trace_file, activities_file } = settings;
 	const outputs = Outputs.initialize(
 		files,
@@ -60,7 +60,7 @@ export async function run(
 			initial_event: counter.init_event || undefined,
 		},
 		written,
-		initial_state,
+		init_l,
 	);
 	const sink = Outputs.sink(outputs);
 	let interruptions = 0;
@@ -74,8 +74,8 @@ export async function run(
 					throw new Failure.Exit(130);
 			},
 			sink,
-			model,
-			initial_state,
+			env,
+			init_l,
 			counter,
 			Random_state.make(seed),
 			{

@@ -33,12 +33,12 @@ export function counter(
 	);
 	const end = limit(run, args, conf, start, first_event);
 	return Counter.create({
-		init_time: start,
-		init_event: first_event,
+		init_t: start,
+		init_e: first_event,
 		max_time: end?.kind === "DT" ? end.time : undefined,
 		max_event: end?.kind === "DE" ? end.events : undefined,
 		plot_period: plot_period(run, args, conf, start, end),
-		rules,
+		nb_rules: rules,
 	});
 }
 

@@ -1,6 +1,6 @@
 /**
- * Draws a key with a chance in proportion to its weight where the keys are few
- * out of many: the complexes in which a rule can act on two agents at once.
+ * Draws a key with a chance in proportion to its weight, where the keys are few out
+ * of so many that a `Random_tree` with room for all of them would be too large.
  */
 import * as Balanced_tree from "./balanced_tree.ts";
 import * as Failure from "./failure.ts";

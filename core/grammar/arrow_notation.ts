@@ -161,7 +161,7 @@ function changed_agent(
 		if (site.kind === "Counter") continue;
 		const { port_name } = site.port;
 		if (unmatched.has(port_name[0]))
-			Malformed_rule.raise_several_occurrences(agent_name, port_name);
+			Malformed_rule.raise_several_occurence_of_sit(agent_name, port_name);
 		unmatched.set(port_name[0], site.port);
 	}
 	const sites: Ast.site<Ast.counter>[] = [];
@@ -171,7 +171,7 @@ function changed_agent(
 		const { port } = site;
 		const [name] = port.port_name;
 		if (matched.has(name))
-			Malformed_rule.raise_several_occurrences(agent_name, port.port_name);
+			Malformed_rule.raise_several_occurence_of_sit(agent_name, port.port_name);
 		matched.add(name);
 		const right = unmatched.get(name);
 		if (right === undefined)
@@ -297,7 +297,7 @@ function changed_counters(
 		const { counter_name, counter_test } = counter;
 		if (counter_test) refuse_counter(counter, "a test on the right-hand side");
 		if (changes.has(counter_name[0]))
-			Malformed_rule.raise_several_occurrences(agent_name, counter_name);
+			Malformed_rule.raise_several_occurence_of_sit(agent_name, counter_name);
 		changes.set(counter_name[0], counter);
 	}
 	const changed = counters(before).map((counter) => {

@@ -132,7 +132,7 @@ export type text<mix, id> = readonly Primitives.print_piece<mix, id>[];
 export type print_expr = text<mixture, string>;
 
 /** What an intervention does, before and after its names were looked up. */
-export type parametric_effect<mix, id, rule> =
+export type effect<mix, id, rule> =
 	| { readonly kind: "PLOTENTRY" }
 	| {
 			readonly kind: "APPLY";
@@ -178,16 +178,16 @@ export type parametric_effect<mix, id, rule> =
 			readonly mixture: Loc.annoted<mix>;
 	  };
 
-export type effect = parametric_effect<mixture, string, rule>;
+export type modif_expr = effect<mixture, string, rule>;
 
-export type parametric_intervention<mix, id, rule> = {
+export type intervention<mix, id, rule> = {
 	readonly alarm: Nbr.t | undefined;
 	readonly condition: Alg_expr.annoted_bool<mix, id> | undefined;
-	readonly effects: readonly parametric_effect<mix, id, rule>[];
+	readonly effect: readonly effect<mix, id, rule>[];
 	readonly repeat: Alg_expr.annoted_bool<mix, id> | undefined;
 };
 
-export type intervention = parametric_intervention<mixture, string, rule>;
+export type perturbation = intervention<mixture, string, rule>;
 
 // The whole model
 
@@ -203,7 +203,7 @@ export type parsing_compil = {
 	readonly rules: readonly labelled_rule[];
 	readonly observables: readonly Loc.annoted<alg_expr>[];
 	readonly init: readonly init_statement[];
-	readonly interventions: readonly Loc.annoted<intervention>[];
+	readonly perturbations: readonly Loc.annoted<perturbation>[];
 	readonly configurations: readonly Configuration.declaration[];
 	readonly tokens: readonly Loc.annoted<string>[];
 };
@@ -215,7 +215,7 @@ export const empty_compil: parsing_compil = {
 	rules: [],
 	observables: [],
 	init: [],
-	interventions: [],
+	perturbations: [],
 	configurations: [],
 	tokens: [],
 };

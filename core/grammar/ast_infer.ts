@@ -22,10 +22,10 @@ export function infer_agent_signatures(
 		if (content.kind === "INIT_MIX")
 			add_mixture(known, Loc.value(content.mixture));
 		else for (const token of content.tokens) add_token(known, token);
-	for (const { rule } of model.rules) add_rule(known, Loc.value(rule));
-	for (const [{ effects }] of model.interventions)
-		for (const one of effects)
-			if (one.kind === "APPLY") add_rule(known, Loc.value(one.rule));
+	for (const { rule } of model.rules) sig_from_rule(known, Loc.value(rule));
+	for (const [{ effect }] of model.perturbations)
+		for (const one of effect)
+			if (one.kind === "APPLY") sig_from_rule(known, Loc.value(one.rule));
 	return { ...model, signatures: known.agents, tokens: known.tokens };
 }
 
@@ -48,7 +48,7 @@ function declarations(
 }
 
 /** Adds what the rule uses; of a one-way rule, what its left side uses. */
-function add_rule(
+function sig_from_rule(
 	known: declarations,
 	{ rewrite, bidirectional }: Ast.rule,
 ): void {
@@ -102,14 +102,14 @@ type sites = readonly Ast.site<Ast.counter_sig>[];
 
 const merge_site = (sites: sites, site: Ast.site<Ast.counter>): sites =>
 	site.kind === "Port"
-		? merge_port(site.port, sites)
-		: merge_counter(site.counter, sites);
+		? merge_sites_port(site.port, sites)
+		: merge_sites_counter(site.counter, sites);
 
 /**
  * The states that the port has or takes are added in front of the known ones, the
  * last of them first. Without declared partners it may be bound to anything.
  */
-function merge_port(port: Ast.port, sites: sites): sites {
+function merge_sites_port(port: Ast.port, sites: sites): sites {
 	const name = Loc.value(port.port_name);
 	const place = sites.findIndex(
 		(site) => site.kind === "Port" && Loc.value(site.port.port_name) === name,
@@ -141,7 +141,7 @@ function merge_port(port: Ast.port, sites: sites): sites {
 }
 
 /** A counter that is known keeps its bounds. */
-function merge_counter(counter: Ast.counter, sites: sites): sites {
+function merge_sites_counter(counter: Ast.counter, sites: sites): sites {
 	const name = Loc.value(counter.counter_name);
 	const is_known = sites.some(
 		(site) =>

@@ -29,40 +29,36 @@ function model_codec(
 		Alg_expr_codec.bool_codec(mixture, JsonUtil.string, range),
 	);
 	const rule = at(rule_codec(mixture, expr, name));
-	return JsonUtil.record<Ast.parsing_compil>(
-		incorrect,
-		{
-			filenames: Loc.filenames,
-			signatures: JsonUtil.list(agent_codec(counter_sig_codec(range), range)),
-			tokens: JsonUtil.list(name),
-			variables: JsonUtil.list(JsonUtil.pair(name, expr)),
-			rules: JsonUtil.list(
-				JsonUtil.record<Ast.labelled_rule>(
-					incorrect_rule,
-					{ label: JsonUtil.option(name), rule },
-					{ label: "first", rule: "second" },
+	return JsonUtil.record<Ast.parsing_compil>(incorrect, {
+		filenames: Loc.filenames,
+		signatures: JsonUtil.list(agent_codec(counter_sig_codec(range), range)),
+		tokens: JsonUtil.list(name),
+		variables: JsonUtil.list(JsonUtil.pair(name, expr)),
+		rules: JsonUtil.list(
+			JsonUtil.record<Ast.labelled_rule>(
+				incorrect_rule,
+				{ label: JsonUtil.option(name), rule },
+				{ label: "first", rule: "second" },
+			),
+		),
+		observables: JsonUtil.list(expr),
+		init: JsonUtil.list(
+			JsonUtil.record<Ast.init_statement>(
+				invalid_initial_state,
+				{ quantity: expr, content: initial_content(at(mixture), name) },
+				{ quantity: "first", content: "second" },
+			),
+		),
+		perturbations: JsonUtil.list(
+			at(
+				perturbation_codec(
+					modif_codec({ at, mixture, name, expr, rule }),
+					condition,
 				),
 			),
-			observables: JsonUtil.list(expr),
-			init: JsonUtil.list(
-				JsonUtil.record<Ast.init_statement>(
-					invalid_initial_state,
-					{ quantity: expr, content: initial_content(at(mixture), name) },
-					{ quantity: "first", content: "second" },
-				),
-			),
-			interventions: JsonUtil.list(
-				at(
-					intervention_codec(
-						effect_codec({ at, mixture, name, expr, rule }),
-						condition,
-					),
-				),
-			),
-			configurations: JsonUtil.list(JsonUtil.pair(name, JsonUtil.list(name))),
-		},
-		{ interventions: "perturbations" },
-	);
+		),
+		configurations: JsonUtil.list(JsonUtil.pair(name, JsonUtil.list(name))),
+	});
 }
 
 const invalid_initial_state = "Invalid initial state";
@@ -338,26 +334,26 @@ function rule_codec(
 
 // Interventions
 
-const intervention_codec = (
-	effect: JsonUtil.codec<Ast.effect>,
+const perturbation_codec = (
+	modif: JsonUtil.codec<Ast.modif_expr>,
 	condition: JsonUtil.codec<Loc.annoted<Ast.bool_expr>>,
-): JsonUtil.codec<Ast.intervention> =>
-	JsonUtil.row<Ast.intervention>("Not a perturbation", {
+): JsonUtil.codec<Ast.perturbation> =>
+	JsonUtil.row<Ast.perturbation>("Not a perturbation", {
 		alarm: JsonUtil.option(Nbr.codec),
 		condition: JsonUtil.option(condition),
-		effects: JsonUtil.list(effect),
+		effect: JsonUtil.list(modif),
 		repeat: JsonUtil.option(condition),
 	});
 
-const incorrect_effect = "Incorrect AST modification";
+const incorrect_modification = "Incorrect AST modification";
 
 /** The two snapshots have a tag each. */
-type tagged_effect =
-	| Exclude<Ast.effect, { readonly kind: "SNAPSHOT" }>
+type tagged_modif =
+	| Exclude<Ast.modif_expr, { readonly kind: "SNAPSHOT" }>
 	| { readonly kind: "SNAPSHOT"; readonly file: Ast.print_expr }
 	| { readonly kind: "RAW_SNAPSHOT"; readonly file: Ast.print_expr };
 
-function effect_codec({
+function modif_codec({
 	at,
 	mixture,
 	name,
@@ -369,10 +365,10 @@ function effect_codec({
 	readonly name: JsonUtil.codec<Loc.annoted<string>>;
 	readonly expr: JsonUtil.codec<Loc.annoted<Ast.alg_expr>>;
 	readonly rule: JsonUtil.codec<Loc.annoted<Ast.rule>>;
-}): JsonUtil.codec<Ast.effect> {
+}): JsonUtil.codec<Ast.modif_expr> {
 	const text: JsonUtil.codec<Ast.print_expr> = JsonUtil.list(
 		JsonUtil.variant<Primitives.print_piece<Ast.mixture, string>>(
-			incorrect_effect,
+			incorrect_modification,
 			{
 				Text_piece: ["text", { text: name }],
 				Expr_piece: ["expr", { expr }],
@@ -381,7 +377,7 @@ function effect_codec({
 	);
 	const on = JsonUtil.bool;
 	return JsonUtil.map(
-		JsonUtil.variant<tagged_effect>(incorrect_effect, {
+		JsonUtil.variant<tagged_modif>(incorrect_modification, {
 			PLOTENTRY: ["PLOTENTRY", {}],
 			APPLY: ["APPLY", { times: expr, rule }],
 			UPDATE: ["UPDATE", { variable: name, value: expr }],
@@ -395,17 +391,17 @@ function effect_codec({
 			DINOFF: ["DINOFF", { file: text }],
 			SPECIES_OF: ["SPECIES_OF", { on, file: text, mixture: at(mixture) }],
 		}),
-		(effect: Ast.effect): tagged_effect =>
-			effect.kind === "SNAPSHOT" && effect.raw
-				? { kind: "RAW_SNAPSHOT", file: effect.file }
-				: effect,
-		(effect): Ast.effect =>
-			effect.kind === "SNAPSHOT" || effect.kind === "RAW_SNAPSHOT"
+		(modif: Ast.modif_expr): tagged_modif =>
+			modif.kind === "SNAPSHOT" && modif.raw
+				? { kind: "RAW_SNAPSHOT", file: modif.file }
+				: modif,
+		(modif): Ast.modif_expr =>
+			modif.kind === "SNAPSHOT" || modif.kind === "RAW_SNAPSHOT"
 				? {
 						kind: "SNAPSHOT",
-						raw: effect.kind === "RAW_SNAPSHOT",
-						file: effect.file,
+						raw: modif.kind === "RAW_SNAPSHOT",
+						file: modif.file,
 					}
-				: effect,
+				: modif,
 	);
 }

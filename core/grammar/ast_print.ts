@@ -36,8 +36,8 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 				print_ast_rule(rule),
 			),
 		),
-		...model.interventions.map(([intervention]) =>
-			print_intervention(intervention),
+		...model.perturbations.map(([intervention]) =>
+			print_perturbation(intervention),
 		),
 		...model.init.map(print_init),
 	];
@@ -235,8 +235,8 @@ const print_one_side = (
 
 // Interventions
 
-function print_intervention(intervention: Ast.intervention): string {
-	const { alarm, condition, effects, repeat } = intervention;
+function print_perturbation(perturbation: Ast.perturbation): string {
+	const { alarm, condition, effect, repeat } = perturbation;
 	return Pp.words(
 		Marks.statement.intervention,
 		Pp.option(
@@ -246,77 +246,79 @@ function print_intervention(intervention: Ast.intervention): string {
 		),
 		Pp.option(print_expr, condition),
 		Marks.intervention.do,
-		effects.map(print_effect).join(Pp.terminator) + Marks.end_of_effect,
+		effect.map(print_modif).join(Pp.terminator) + Marks.end_of_effect,
 		Pp.option(print_expr, repeat, `${Marks.intervention.repeat} `),
 	);
 }
 
-const print_effect = (one: Ast.effect): string =>
-	Pp.words(...effect_parts(one));
+const print_modif = (modif: Ast.modif_expr): string =>
+	Pp.words(...modif_parts(modif));
 
-function effect_parts(one: Ast.effect): readonly string[] {
+function modif_parts(modif: Ast.modif_expr): readonly string[] {
 	const { effect, to_file } = Marks;
-	switch (one.kind) {
+	switch (modif.kind) {
 		case "PLOTENTRY":
 			return [effect.plot_entry];
 		case "APPLY":
 			return [
 				effect.apply,
-				print_expr(one.times),
-				print_rule_content(false, Loc.value(one.rule).rewrite),
+				print_expr(modif.times),
+				print_rule_content(false, Loc.value(modif.rule).rewrite),
 			];
 		case "UPDATE":
 			return [
 				effect.update,
-				print_label(Loc.value(one.variable)),
-				print_expr(one.value),
+				print_label(Loc.value(modif.variable)),
+				print_expr(modif.value),
 			];
 		case "STOP":
-			return [effect.stop, print_print_expr(one.file)];
+			return [effect.stop, print_print_expr(modif.file)];
 		case "SNAPSHOT":
 			return [
 				effect.snapshot,
-				print_print_expr(one.file),
-				one.raw ? Interventions.print_on_or_off(true) : "",
+				print_print_expr(modif.file),
+				modif.raw ? Interventions.print_on_or_off(true) : "",
 			];
 		case "PRINT":
 			return [
 				effect.print_to_file,
-				print_print_expr(one.text),
-				...(one.file.length === 0 ? [] : [to_file, print_print_expr(one.file)]),
+				print_print_expr(modif.text),
+				...(modif.file.length === 0
+					? []
+					: [to_file, print_print_expr(modif.file)]),
 			];
 		case "CFLOWLABEL":
 			return [
 				effect.track,
-				print_label(Loc.value(one.label)),
-				Interventions.print_on_or_off(one.on),
+				print_label(Loc.value(modif.label)),
+				Interventions.print_on_or_off(modif.on),
 			];
 		case "CFLOW":
 			return [
 				effect.track,
-				print_ast_mix(Loc.value(one.mixture)),
-				Interventions.print_on_or_off(one.on),
+				print_ast_mix(Loc.value(modif.mixture)),
+				Interventions.print_on_or_off(modif.on),
 			];
 		case "DIN":
 			return [
 				effect.flux_map,
-				print_print_expr(one.file),
-				Interventions.print_din_kind(one.din_kind),
+				print_print_expr(modif.file),
+				Interventions.print_din_kind(modif.din_kind),
 				Interventions.print_on_or_off(true),
 			];
 		case "DINOFF":
 			return [
 				effect.flux_map,
-				print_print_expr(one.file),
+				print_print_expr(modif.file),
 				Interventions.print_on_or_off(false),
 			];
 		case "SPECIES_OF":
 			return [
 				effect.species,
-				print_ast_mix(Loc.value(one.mixture)),
-				Interventions.print_on_or_off(one.on),
+				print_ast_mix(Loc.value(modif.mixture)),
+				Interventions.print_on_or_off(modif.on),
 				to_file,
-				print_print_expr(one.file),
+				print_print_expr(modif.file),
 			];
 	}
 }

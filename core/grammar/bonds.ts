@@ -75,14 +75,14 @@ export function build_link(
 			here.switching.kind === "Maintained" &&
 			there.switching.kind !== "Maintained"
 		)
-			refuse_half_free(scope, bond, here);
+			site_should_made_be_free(scope, bond, here);
 	const is_kept =
 		first.switching.kind === "Linked" &&
 		end.switching.kind === "Linked" &&
 		first.switching.bond === end.switching.bond;
 	for (const [here, there] of ends) {
 		if (warns_of_swaps && here.switching.kind === "Linked" && !is_kept)
-			warn_of_swap(scope, here);
+			rule_induces_link_permutation(scope, here);
 		if (here.ports)
 			here.ports[here.site] = {
 				link: [
@@ -104,27 +104,28 @@ const title = (
 ): string =>
 	`"${Signature.print_site(signatures, agent_type, site)}" of agent "${Signature.print_agent(signatures, agent_type)}"`;
 
-const warn_of_swap = (scope: Scope.t, end: bond_end): void =>
+const rule_induces_link_permutation = (scope: Scope.t, end: bond_end): void =>
 	scope.warn(
 		end.range,
 		`The rule moves the bond of site ${title(scope, end)} from one partner to another`,
 	);
 
-const refuse_half_free = (
+const site_should_made_be_free = (
 	{ signatures }: Scope.t,
 	bond: number,
 	{ agent_type, site, range }: bond_end,
 ): never =>
-	Malformed_rule.raise_other_end_stays_bound(
+	Malformed_rule.raise_link_should_be_removed(
 		bond,
 		Signature.print_agent(signatures, agent_type),
 		[Signature.print_site(signatures, agent_type, site), range],
 	);
 
 /** Refuses a bond of which only one end was met. */
-export function refuse_single_ends(side: side): void {
+export function final_rule_sanity(side: side): void {
 	for (const [bond, end] of side)
-		if (end !== "complete") Malformed_rule.raise_only_one_end(bond, end.range);
+		if (end !== "complete")
+			Malformed_rule.raise_link_only_one_occurence(bond, end.range);
 }
 
 type place = Mods.pair<number>;

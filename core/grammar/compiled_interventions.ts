@@ -19,10 +19,10 @@ export function compile(
 	labelled: labelled,
 	id: number,
 	[
-		{ alarm, condition, effects, repeat },
+		{ alarm, condition, effect, repeat },
 		range,
 	]: Loc.annoted<LDuvov_compiler.intervention>,
-): Interventions.t {
+): Interventions.perturbation {
 	if (alarm !== undefined && Nbr.compare(alarm, Nbr.zero) <= 0)
 		throw new ExceptionDefn.Malformed_Decl(
 			"The time between two alarms has to be greater than 0",
@@ -41,17 +41,17 @@ export function compile(
 			),
 		origin,
 	);
-	const compiled = compile_effects(context, labelled, effects);
-	if (compiled.length === 0) return idle;
+	const effects = effects_of_modifs(context, labelled, effect);
+	if (effects.length === 0) return idle;
 	return {
 		alarm,
 		condition: compiled_condition,
-		effects: compiled,
+		effect: effects,
 		repeat: Compiled_rules.compile_bool(
 			context,
 			repeat ?? Loc.annot_with_dummy({ kind: "False" }),
 		),
-		needs_backtrack: compiled.some(
+		needs_backtrack: effects.some(
 			({ kind }) =>
 				kind === "Iter_rule" || kind === "Update" || kind === "Stop",
 		),
@@ -59,10 +59,10 @@ export function compile(
 }
 
 /** Keeps the place of one that has nothing to do, and never interrupts a run. */
-const idle: Interventions.t = {
+const idle: Interventions.perturbation = {
 	alarm: undefined,
 	condition: Loc.annot_with_dummy({ kind: "False" }),
-	effects: [],
+	effect: [],
 	repeat: Loc.annot_with_dummy({ kind: "False" }),
 	needs_backtrack: false,
 };
@@ -111,18 +111,18 @@ export const find_labelled =
 	};
 
 /** An effect that could only follow what never occurs is left out. */
-export const compile_effects = (
+export const effects_of_modifs = (
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effects: readonly LDuvov_compiler.effect[],
-): readonly Interventions.effect[] =>
-	effects.flatMap((effect) => compile_effect(context, labelled, effect));
+): readonly Interventions.modification[] =>
+	effects.flatMap((effect) => modifications(context, labelled, effect));
 
-function compile_effect(
+function modifications(
 	context: Compiled_rules.context,
 	labelled: labelled,
 	effect: LDuvov_compiler.effect,
-): readonly Interventions.effect[] {
+): readonly Interventions.modification[] {
 	const text = (pieces: Ast.text<LDuvov.rule_mixture, number>) =>
 		Compiled_rules.compile_print_expr(context, pieces);
 	switch (effect.kind) {
@@ -187,7 +187,7 @@ function compile_effect(
 			const effects = Pattern_compiler.connected_components_sum_of_pattern(
 				context,
 				mixture,
-			).map(({ patterns, tests }): Interventions.effect => {
+			).map(({ patterns, tests }): Interventions.modification => {
 				if (patterns.length === 1)
 					return { kind: "Species_on", file, patterns, tests };
 				throw new ExceptionDefn.Malformed_Decl(
@@ -203,8 +203,8 @@ function compile_effect(
 function followed(
 	{ warn }: Compiled_rules.context,
 	range: Loc.t,
-	effects: readonly Interventions.effect[],
-): readonly Interventions.effect[] {
+	effects: readonly Interventions.modification[],
+): readonly Interventions.modification[] {
 	if (effects.length === 0)
 		warn(range, "This never occurs: the rules never make such a bond");
 	return effects;
@@ -229,7 +229,7 @@ const tracked = (
 	on: boolean,
 	name: string | undefined,
 	mixture: LDuvov.rule_mixture,
-): readonly Interventions.effect[] =>
+): readonly Interventions.modification[] =>
 	Pattern_compiler.connected_components_sum_of_pattern(context, mixture).map(
 		({ patterns, tests }) =>
 			on

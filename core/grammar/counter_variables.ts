@@ -33,7 +33,7 @@ const most_units = 1_000_000;
  * The rules that a rule in edit notation stands for: none, with a warning, where
  * some counter has no value that the rule could change.
  */
-export function alternatives(
+export function split_for_each_counter_var_val(
 	warn: Scope.warning,
 	agents: readonly Ast.agent_sig[],
 	mixture: Ast.mixture,

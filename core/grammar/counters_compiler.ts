@@ -13,7 +13,7 @@ import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
-import * as Counter_twins from "./counter_twins.ts";
+import * as Inverted_counters from "./inverted_counters.ts";
 import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 
@@ -124,7 +124,7 @@ export function annotate_counters(
 				chains.push(tested_chain(scope, agent_type, site, test, delta, range));
 		};
 		const is_at_most = test?.kind === "CLTE";
-		const twin = Counter_twins.of_counter(scope, agent_type, site);
+		const twin = Inverted_counters.twin(scope, agent_type, site);
 		if (is_at_most && twin === undefined)
 			throw new ExceptionDefn.Malformed_Decl(
 				`The running model can't tell whether counter "${counter_name[0]}" is at most ${test.value}: it has no such test itself`,
@@ -204,7 +204,8 @@ export function annotate_created_counters(
 	const chains: chain[] = [];
 	const { decls } = Signature.get(scope.signatures, agent_type);
 	decls.forEach(([name, { counter_info }], site) => {
-		if (counter_info === undefined || Signature.is_twin(name)) return;
+		if (counter_info === undefined || Signature.is_inverted_counter(name))
+			return;
 		const declared = declaration(scope, agent_type, site);
 		const [value, range] = values.get(site) ?? declared.default;
 		if (value < declared.min || value > declared.max)
@@ -221,7 +222,7 @@ export function annotate_created_counters(
 				range,
 			});
 		add(site, declared, value);
-		const twin = Counter_twins.of_counter(scope, agent_type, site);
+		const twin = Inverted_counters.twin(scope, agent_type, site);
 		if (twin !== undefined)
 			add(
 				twin.site,
@@ -235,7 +236,7 @@ export function annotate_created_counters(
 // Chains
 
 /** Hangs the units at the agents' counted sites. They stand behind all agents. */
-export function with_chains(
+export function compile_counter_in_rule(
 	{ signatures }: Scope.t,
 	found: readonly counted<LDuvov.rule_agent>[],
 	created: readonly counted<Raw_mixture.agent>[],
@@ -255,7 +256,7 @@ export function with_chains(
 			const { site, units, delta, range } = chain;
 			const added = Math.max(0, delta);
 			const first_bond = next_bond + added;
-			add_new_units(unit, next_bond, added, false, new_agents);
+			add_incr(unit, next_bond, added, false, new_agents);
 			agent.ra_ports[site] = {
 				link: [to_unit(unit, first_bond), range],
 				switching: agent.ra_erased
@@ -264,13 +265,13 @@ export function with_chains(
 						? maintained
 						: { kind: "Linked", bond: first_bond - delta },
 			};
-			add_tested_units(signatures, agent, chain, first_bond, mixture);
+			link_incr(signatures, agent, chain, first_bond, mixture);
 			next_bond = first_bond + units;
 		}
 	for (const { agent, counters } of created)
 		for (const { site, units } of counters) {
 			agent.sites[site] = next_bond;
-			add_new_units(unit, next_bond, units, true, new_agents);
+			add_incr(unit, next_bond, units, true, new_agents);
 			next_bond += units;
 		}
 	return { mixture, created: new_agents };
@@ -290,7 +291,7 @@ const to_unit = (
 });
 
 /** New units. An open chain ends with the bond number that follows its own. */
-function add_new_units(
+function add_incr(
 	{ id, ports: [before, after] }: Signature.counter_agent_info,
 	first_bond: number,
 	count: number,
@@ -310,7 +311,7 @@ function add_new_units(
  * The units that are tested. Those that the counter loses go with all their bonds,
  * and the first one that stays is bound anew wherever the chain in front changes.
  */
-function add_tested_units(
+function link_incr(
 	signatures: Signature.s,
 	{ ra_type, ra_erased }: LDuvov.rule_agent,
 	{ site, units, is_exact, delta, range }: chain,

@@ -25,7 +25,7 @@ export function append_to_compil(
 		rules: [],
 		observables: [],
 		init: [],
-		interventions: [],
+		perturbations: [],
 		configurations: [],
 		tokens: [],
 	};

@@ -102,7 +102,7 @@ export async function compile(
 		const definition = id === undefined ? id : model.variables[id][1][0];
 		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
 	});
-	const interventions = model.interventions.map((one, id) => {
+	const interventions = model.perturbations.map((one, id) => {
 		const compiled = Compiled_interventions.compile(
 			context,
 			start_time,
@@ -165,8 +165,8 @@ export async function compile(
 	);
 	return {
 		model: compiled,
-		has_tracking: interventions.some(({ effects }) =>
-			effects.some(({ kind }) => kind === "Cflow_on" || kind === "Species_on"),
+		has_tracking: interventions.some(({ effect }) =>
+			effect.some(({ kind }) => kind === "Cflow_on" || kind === "Species_on"),
 		),
 		initial_state: rescaled(rescale_init, initial_state),
 	};

@@ -40,19 +40,19 @@ export function do_interactive_directives(
 	settings: settings,
 	graph: Graph_state.t,
 	state: State_interpreter.t,
-	effects: readonly Ast.effect[],
+	effects: readonly Ast.modif_expr[],
 ): {
-	readonly effects: readonly Interventions.effect[];
+	readonly effects: readonly Interventions.modification[];
 	readonly is_stopped: boolean;
 } {
 	const { model } = graph;
 	const context = typing(settings, model);
 	const scope = Scope.of_model(context.warn, settings.syntax_version, model);
 	const translated = effects.map((effect) =>
-		LDuvov_compiler.effect_of_ast(scope, effect),
+		LDuvov_compiler.modif_expr_of_ast(scope, effect),
 	);
 	Bonds.refuse_new_links(model.contact_map, scope.contact_map);
-	const compiled = Compiled_interventions.compile_effects(
+	const compiled = Compiled_interventions.effects_of_modifs(
 		context,
 		Compiled_interventions.find_labelled(model.ast_rules, (label) =>
 			counted_by(model, label),
@@ -64,9 +64,9 @@ export function do_interactive_directives(
 		settings,
 		graph,
 		context.pre_env,
-		compiled.flatMap(Interventions.extract_connected_components),
+		compiled.flatMap(Interventions.extract_connected_components_m),
 	);
-	const is_stopped = State_interpreter.do_effects(
+	const is_stopped = State_interpreter.do_modifications(
 		settings.outputs,
 		graph,
 		state,

@@ -7,7 +7,7 @@ import type * as Ast from "./ast.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import type * as Scope from "./scope.ts";
 
-export function token_of_name(
+export function convert_token_name(
 	{ tokens }: Scope.t,
 	[name, range]: Loc.annoted<string>,
 ): number {
@@ -50,7 +50,7 @@ const translate =
 				return { kind: "Alg_var", id };
 			}
 			case "Token_value": {
-				const id = token_of_name(scope, [reference.id, range]);
+				const id = convert_token_name(scope, [reference.id, range]);
 				return { kind: "Token_value", id };
 			}
 			case "Pattern_count": {

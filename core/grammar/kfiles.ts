@@ -10,7 +10,7 @@ import * as Result_util from "../dataStructures/result_util.ts";
 import * as Ast from "./ast.ts";
 import * as Ast_print from "./ast_print.ts";
 import * as Cst from "./cst.ts";
-import * as Parser4 from "./parser4.ts";
+import * as Kparser4 from "./kparser4.ts";
 
 export type catalog_item = { readonly id: string; readonly position: number };
 
@@ -160,7 +160,7 @@ export async function parse(
 	for (const { id, content } of files) {
 		compil = { ...compil, filenames: [id, ...compil.filenames] };
 		try {
-			const read = Parser4.model(content, id);
+			const read = Kparser4.model(content, id);
 			await pause();
 			compil = Cst.append_to_compil(read.statements, compil);
 			errors.unshift(...read.errors.map(message));

@@ -13,20 +13,16 @@ import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
-import * as Counter_twins from "./counter_twins.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
+import * as Inverted_counters from "./inverted_counters.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
 import * as Signature_of_ast from "./signature_of_ast.ts";
 
-export type effect = Ast.parametric_effect<
-	LDuvov.rule_mixture,
-	number,
-	LDuvov.rule
->;
+export type effect = Ast.effect<LDuvov.rule_mixture, number, LDuvov.rule>;
 
-export type intervention = Ast.parametric_intervention<
+export type intervention = Ast.intervention<
 	LDuvov.rule_mixture,
 	number,
 	LDuvov.rule
@@ -58,7 +54,7 @@ export type model = {
 	}[];
 	readonly observables: readonly Loc.annoted<LDuvov.alg_expr>[];
 	readonly init: readonly init_statement[];
-	readonly interventions: readonly Loc.annoted<intervention>[];
+	readonly perturbations: readonly Loc.annoted<intervention>[];
 };
 
 export type compiled = {
@@ -87,11 +83,9 @@ export function compil_of_ast(
 		.flatMap((rule) =>
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
-		.map((rule, i) =>
-			Rule_compiler.with_rates_as_variables(variables, rule, i + 1),
-		);
+		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
 
-	const needed = Counter_twins.collect(
+	const needed = Inverted_counters.collect(
 		all_mixtures(reading, compil, variables, rules),
 	);
 	const tokens = NamedDecls.create(
@@ -100,7 +94,7 @@ export function compil_of_ast(
 	const scope = {
 		...reading,
 		...Signature_of_ast.declare(
-			Counter_twins.declare(needed, compil.signatures),
+			Inverted_counters.declare(needed, compil.signatures),
 		),
 		tokens: tokens.finder,
 		variables: NamedDecls.create(variables).finder,
@@ -118,16 +112,16 @@ export function compil_of_ast(
 		observables: compil.observables.map((expr) =>
 			Expression_compiler.alg_expr_of_ast(scope, expr),
 		),
-		interventions: compil.interventions.map((intervention) =>
+		perturbations: compil.perturbations.map((perturbation) =>
 			Loc.map_annot(
-				(intervention) => intervention_of_ast(scope, intervention),
-				intervention,
+				(perturbation) => intervention_of_ast(scope, perturbation),
+				perturbation,
 			),
 		),
 		init: init_of_ast(scope, compil.init),
 	};
-	const updated_variables = model.interventions.flatMap(([{ effects }]) =>
-		effects.flatMap((effect) =>
+	const updated_variables = model.perturbations.flatMap(([{ effect }]) =>
+		effect.flatMap((effect) =>
 			effect.kind === "UPDATE" ? [effect.variable[0]] : [],
 		),
 	);
@@ -196,8 +190,8 @@ function all_mixtures(
 		},
 		variable: Loc.value,
 	};
-	for (const [{ effects, condition, repeat }] of compil.interventions) {
-		for (const one of effects) map_effect(in_effect, one);
+	for (const [{ effect, condition, repeat }] of compil.perturbations) {
+		for (const one of effect) map_effect(in_effect, one);
 		if (condition) in_expr(condition);
 		if (repeat) in_expr(repeat);
 	}
@@ -216,8 +210,8 @@ type translation<mix, id, rule> = {
 /** The effect with all that it names translated. */
 function map_effect<mix, id, rule>(
 	{ expr, mixture, rule, variable }: translation<mix, id, rule>,
-	effect: Ast.effect,
-): Ast.parametric_effect<mix, id, rule> {
+	effect: Ast.modif_expr,
+): Ast.effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
 		pieces.map((piece) =>
 			piece.kind === "Text_piece"
@@ -259,7 +253,10 @@ function map_effect<mix, id, rule>(
 	}
 }
 
-export const effect_of_ast = (scope: Scope.t, effect: Ast.effect): effect =>
+export const modif_expr_of_ast = (
+	scope: Scope.t,
+	effect: Ast.modif_expr,
+): effect =>
 	map_effect(
 		{
 			expr: (expr) => Expression_compiler.alg_expr_of_ast(scope, expr),
@@ -272,12 +269,12 @@ export const effect_of_ast = (scope: Scope.t, effect: Ast.effect): effect =>
 
 function intervention_of_ast(
 	scope: Scope.t,
-	{ alarm, condition, effects, repeat }: Ast.intervention,
+	{ alarm, condition, effect, repeat }: Ast.perturbation,
 ): intervention {
-	const translated = effects.map((one) => effect_of_ast(scope, one));
+	const translated = effect.map((one) => modif_expr_of_ast(scope, one));
 	return {
 		alarm,
-		effects: translated,
+		effect: translated,
 		condition:
 			condition && Expression_compiler.bool_expr_of_ast(scope, condition),
 		repeat: repeat && Expression_compiler.bool_expr_of_ast(scope, repeat),
@@ -307,7 +304,7 @@ export const init_of_ast = (
 						tokens: content.tokens.map((name) =>
 							Loc.copy_annot(
 								name,
-								Expression_compiler.token_of_name(scope, name),
+								Expression_compiler.convert_token_name(scope, name),
 							),
 						),
 					};

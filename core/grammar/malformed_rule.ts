@@ -30,7 +30,7 @@ export function raise_not_enough_specified(
 	);
 }
 
-export function raise_several_occurrences(
+export function raise_several_occurence_of_sit(
 	agent_name: string,
 	[site_name, range]: Loc.annoted<string>,
 ): never {
@@ -54,11 +54,14 @@ export function raise_several_internal_states(range: Loc.t): never {
 	refuse("A site has one internal state at a time", range);
 }
 
-export function raise_only_one_end(bond: number, range: Loc.t): never {
+export function raise_link_only_one_occurence(
+	bond: number,
+	range: Loc.t,
+): never {
 	refuse(`Bond ${bond} has only one end`, range);
 }
 
-export function raise_other_end_stays_bound(
+export function raise_link_should_be_removed(
 	bond: number,
 	agent_name: string,
 	[site_name, range]: Loc.annoted<string>,

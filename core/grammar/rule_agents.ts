@@ -76,9 +76,9 @@ function read_mixture(
 			created.push(annotate_created_agent(context.scope, context.right, agent));
 		else found.push(annotate_found_agent(context, agent));
 	}
-	Bonds.refuse_single_ends(context.left);
-	Bonds.refuse_single_ends(context.right);
-	return Counters_compiler.with_chains(
+	Bonds.final_rule_sanity(context.left);
+	Bonds.final_rule_sanity(context.right);
+	return Counters_compiler.compile_counter_in_rule(
 		context.scope,
 		found.map(({ agent, counters }) => ({
 			agent: with_syntactic_copy(agent),
@@ -107,8 +107,8 @@ export function created_mixture_of_ast(
 			);
 		return annotate_created_agent(scope, bonds, agent);
 	});
-	Bonds.refuse_single_ends(bonds);
-	return Counters_compiler.with_chains(scope, [], created).created;
+	Bonds.final_rule_sanity(bonds);
+	return Counters_compiler.compile_counter_in_rule(scope, [], created).created;
 }
 
 // Sites
@@ -136,7 +136,7 @@ function number_sites(
 		if ((counter !== undefined) !== is_counter)
 			Malformed_rule.raise_counter_misused(agent_name, name);
 		if (seen.has(site))
-			Malformed_rule.raise_several_occurrences(agent_name, name);
+			Malformed_rule.raise_several_occurence_of_sit(agent_name, name);
 		seen.add(site);
 		return site;
 	};

@@ -61,7 +61,10 @@ export function one_way_rules(
 	const { rewrite, k_def, k_un, k_op = no_rate, k_op_un } = rule;
 	const change = change_of_rewrite(reading, rewrite);
 	const rules: one_way_rule[] = [];
-	for (const { mixture, update_rate } of Counter_variables.alternatives(
+	for (const {
+		mixture,
+		update_rate,
+	} of Counter_variables.split_for_each_counter_var_val(
 		reading.warn,
 		agents,
 		change.mixture,
@@ -99,7 +102,7 @@ type variables = Ast.parsing_compil["variables"][number][];
  * A rate can't count agents by itself. One that does becomes a variable, behind all
  * others, so that it may use them.
  */
-export function with_rates_as_variables(
+export function add_un_variable(
 	variables: variables,
 	rule: one_way_rule,
 	number: number,
@@ -135,7 +138,7 @@ export function assemble_rule(
 		!edit_style,
 	);
 	const delta_tokens = rule.delta_tokens.map(([amount, name]) => {
-		const token = Expression_compiler.token_of_name(scope, name);
+		const token = Expression_compiler.convert_token_name(scope, name);
 		const quantity = Expression_compiler.alg_expr_of_ast(scope, amount);
 		return [quantity, token] as const;
 	});

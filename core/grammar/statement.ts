@@ -39,7 +39,7 @@ function declaration_or_rule(reader: Reader.t): readonly Cst.statement[] {
 	if (Reader.accept(reader, statement.parameter))
 		return [{ list: "configurations", value: configuration(reader) }];
 	if (Reader.sees_mark(reader, statement.intervention))
-		return [{ list: "interventions", value: intervention(reader) }];
+		return [{ list: "perturbations", value: intervention(reader) }];
 	return [{ list: "rules", value: labelled_rule(reader) }];
 }
 
@@ -186,7 +186,7 @@ function rate(
 
 // Interventions
 
-function intervention(reader: Reader.t): Loc.annoted<Ast.intervention> {
+function intervention(reader: Reader.t): Loc.annoted<Ast.perturbation> {
 	const {
 		alarm: alarm_word,
 		do: do_word,
@@ -203,14 +203,14 @@ function intervention(reader: Reader.t): Loc.annoted<Ast.intervention> {
 			? undefined
 			: Expression.condition(reader);
 	if (!Reader.accept(reader, set)) Reader.expect(reader, do_word);
-	const written = effects(reader);
+	const effect = effects(reader);
 	const repeat = Reader.accept(reader, repeat_word)
 		? Expression.condition(reader)
 		: Reader.accept(reader, until)
 			? opposite(Expression.condition(reader))
 			: undefined;
 	return [
-		{ alarm, condition, effects: written, repeat },
+		{ alarm, condition, effect, repeat },
 		Reader.range_from(reader, start),
 	];
 }
@@ -221,8 +221,8 @@ const opposite = (
 	Loc.copy_annot(operand, { kind: "Unary_bool", op: "NOT", operand });
 
 /** At least one effect; a name that no agent has begins the setting of a token. */
-export function effects(reader: Reader.t): readonly Ast.effect[] {
-	const effects: Ast.effect[] = [];
+export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
+	const effects: Ast.modif_expr[] = [];
 	do {
 		effects.push(Reader.opened(reader, () => effect(reader)));
 		Reader.accept(reader, Marks.end_of_effect);
@@ -233,7 +233,7 @@ export function effects(reader: Reader.t): readonly Ast.effect[] {
 	return effects;
 }
 
-function effect(reader: Reader.t): Ast.effect {
+function effect(reader: Reader.t): Ast.modif_expr {
 	const { effect } = Marks;
 	if (Reader.accept(reader, effect.add))
 		return apply_to_mixture(reader, "Create");
@@ -284,7 +284,10 @@ function effect(reader: Reader.t): Ast.effect {
 	return set_token(reader);
 }
 
-function apply_to_mixture(reader: Reader.t, mod: Ast.agent_mod): Ast.effect {
+function apply_to_mixture(
+	reader: Reader.t,
+	mod: Ast.agent_mod,
+): Ast.modif_expr {
 	const times = Expression.number(reader);
 	const [mixture, range] = Mixture.annotated(reader);
 	const rewrite = {
@@ -296,7 +299,7 @@ function apply_to_mixture(reader: Reader.t, mod: Ast.agent_mod): Ast.effect {
 }
 
 /** A rule that adds what the token lacks of its new value, applied once. */
-function set_token(reader: Reader.t): Ast.effect {
+function set_token(reader: Reader.t): Ast.modif_expr {
 	const token = Reader.take(reader, "name");
 	if (!token) return Reader.expected(reader, "an effect such as '$ADD'");
 	const [id, place] = token;
@@ -323,7 +326,7 @@ function set_token(reader: Reader.t): Ast.effect {
 	};
 }
 
-function track(reader: Reader.t): Ast.effect {
+function track(reader: Reader.t): Ast.modif_expr {
 	const label = Reader.take(reader, "label");
 	if (label) return { kind: "CFLOWLABEL", label, on: on_or_off(reader) };
 	if (!Mixture.begins(reader))
@@ -334,7 +337,7 @@ function track(reader: Reader.t): Ast.effect {
 
 const din_kinds = Marks.meanings(Marks.din_kind);
 
-function flux_map(reader: Reader.t): Ast.effect {
+function flux_map(reader: Reader.t): Ast.modif_expr {
 	const file = text(reader);
 	const written = Reader.take(reader, "string");
 	const on = on_or_off(reader);

@@ -13,7 +13,7 @@ import * as Unary_instances from "./unary_instances.ts";
 import * as Waiting from "./waiting.ts";
 
 export const activity = ({ activities }: Graph_state.t): number =>
-	Random_tree.total(activities.slots);
+	Random_tree.total(activities.activity_tree);
 
 /**
  * Draws when the next event takes place. Rules fire at random, at the sum of their
@@ -24,7 +24,7 @@ export function draw_time({
 	counter,
 	random_state,
 }: Graph_state.t): void {
-	const activity = Random_tree.total(activities.slots);
+	const activity = Random_tree.total(activities.activity_tree);
 	counter.next_time =
 		activity === 0
 			? Number.POSITIVE_INFINITY
@@ -38,8 +38,8 @@ export function update_outdated_activities(
 	graph: Graph_state.t,
 	store?: store,
 ): void {
-	const { rules } = graph.outdated;
-	if (graph.roots.changed_complexes.length > 0) update_complexes(graph);
+	const { rules } = graph.outdated_elements;
+	if (graph.roots.mod_connectivity_store.length > 0) update_complexes(graph);
 	for (let i = 0; i < rules.length; i++) {
 		const rule = rules.items[i];
 		if (store === undefined) update_rule(graph, rule);
@@ -49,32 +49,29 @@ export function update_outdated_activities(
 }
 
 function update_complexes(graph: Graph_state.t): void {
-	const { roots, outdated, unary, listed } = graph;
-	const { changed_complexes } = roots;
-	unary.forEach((instances, rule) => {
-		if (instances === undefined) return;
-		for (let i = 0; i < changed_complexes.length; i++)
-			Unary_instances.update(instances, graph, changed_complexes.items[i]);
-		listed.delete(rule);
-		Waiting.add(rule, outdated.rules);
-	});
-	Waiting.clear(changed_complexes);
+	const { mod_connectivity_store } = graph.roots;
+	for (const instances of graph.unary_rules) {
+		for (let i = 0; i < mod_connectivity_store.length; i++)
+			Unary_instances.update(instances, graph, mod_connectivity_store.items[i]);
+		Waiting.add(instances.rule, graph.outdated_elements.rules);
+	}
+	Waiting.clear(mod_connectivity_store);
 }
 
 function update_rule(graph: Graph_state.t, rule: number): void {
-	const { activities, listed, unary } = graph;
+	const { activities, matchings_of_rule, unary } = graph;
 	const { patterns, first_pattern } = activities;
-	const { sizes } = graph.roots.sets;
-	if (listed.size > 0) listed.delete(rule);
+	const { sizes } = graph.roots.roots_of_patterns;
+	if (matchings_of_rule.size > 0) matchings_of_rule.delete(rule);
 	// Two rules may well have more pairs of agents between them than 32 bits can hold.
 	let instances = 1;
 	for (let i = first_pattern[rule]; i < first_pattern[rule + 1]; i++)
 		instances *= sizes[patterns[i]];
-	set_instances(graph, 2 * rule, instances);
+	store_activity(graph, 2 * rule, instances);
 	const within = unary[rule];
 	if (within === undefined) return;
 	update_distance(graph, within);
-	set_instances(graph, 2 * rule + 1, Unary_instances.number(within));
+	store_activity(graph, 2 * rule + 1, within.number);
 }
 
 function update_distance(
@@ -92,10 +89,10 @@ function update_and_tell(
 	rule: number,
 	store: store,
 ): void {
-	const { slots } = graph.activities;
+	const { activity_tree } = graph.activities;
 	const { syntactic_rule, unary_rate } = graph.model.rules[rule];
-	const before = Random_tree.find(2 * rule, slots);
-	const before_within = Random_tree.find(2 * rule + 1, slots);
+	const before = Random_tree.find(2 * rule, activity_tree);
+	const before_within = Random_tree.find(2 * rule + 1, activity_tree);
 	update_rule(graph, rule);
 	store(syntactic_rule, before, activity_of_slot(graph, 2 * rule));
 	if (unary_rate !== undefined)
@@ -103,24 +100,28 @@ function update_and_tell(
 }
 
 const activity_of_slot = (
-	{ activities: { slots } }: Graph_state.t,
+	{ activities: { activity_tree } }: Graph_state.t,
 	slot: number,
 ): number =>
-	Random_tree.is_infinite(slot, slots)
+	Random_tree.is_infinite(slot, activity_tree)
 		? Number.POSITIVE_INFINITY
-		: Random_tree.find(slot, slots);
+		: Random_tree.find(slot, activity_tree);
 
 /** The slot has so many instances now. */
-export function set_instances(
+export function store_activity(
 	graph: Graph_state.t,
 	slot: number,
 	instances: number,
 ): void {
-	const { outdated, activities } = graph;
-	if (instances === 0) Random_tree.add(slot, 0, activities.slots);
+	const { outdated_elements, activities } = graph;
+	if (instances === 0) Random_tree.add(slot, 0, activities.activity_tree);
 	else {
-		if (outdated.rates[slot] === 1) update_rate(graph, slot);
-		Random_tree.add(slot, activities.rates[slot] * instances, activities.slots);
+		if (outdated_elements.rates[slot] === 1) update_rate(graph, slot);
+		Random_tree.add(
+			slot,
+			activities.rates[slot] * instances,
+			activities.activity_tree,
+		);
 	}
 }
 
@@ -132,7 +133,7 @@ function update_rate(graph: Graph_state.t, slot: number): void {
 	if (patterns.length === 0 && !Number.isFinite(rate)) rates[slot] = 0;
 	else if (rate >= 0) rates[slot] = rate;
 	else refuse_rate(graph, slot, rate);
-	graph.outdated.rates[slot] = 0;
+	graph.outdated_elements.rates[slot] = 0;
 }
 
 function refuse_rate(

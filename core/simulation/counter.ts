@@ -49,36 +49,36 @@ export type t = {
 };
 
 export const create = ({
-	init_time = 0,
-	init_event = 0,
+	init_t = 0,
+	init_e = 0,
 	max_time,
 	max_event,
 	plot_period,
-	rules,
+	nb_rules,
 }: {
-	readonly init_time?: number;
-	readonly init_event?: number;
+	readonly init_t?: number;
+	readonly init_e?: number;
 	readonly max_time?: number | undefined;
 	readonly max_event?: number | undefined;
 	readonly plot_period: period;
-	readonly rules: number;
+	readonly nb_rules: number;
 }): t => ({
-	time: init_time,
-	events: init_event,
+	time: init_t,
+	events: init_e,
 	stories: -1,
 	last_point: 0,
-	next_point: due_time(init_time, plot_period, 1),
-	next_time: init_time,
+	next_point: due_time(init_t, plot_period, 1),
+	next_time: init_t,
 	stat: {
-		consecutive: new Array(rules).fill(0),
+		consecutive: new Array(nb_rules).fill(0),
 		consecutive_blocked: 0,
 		no_more_binary: 0,
 		no_more_unary: 0,
 		clashing_instance: 0,
 		time_correction: 0,
 	},
-	init_time,
-	init_event,
+	init_time: init_t,
+	init_event: init_e,
 	plot_period,
 	max_time,
 	max_event,

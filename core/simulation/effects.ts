@@ -23,20 +23,20 @@ import * as Tracking from "./tracking.ts";
  */
 export function prepare(
 	{ roots }: Graph_state.t,
-	effects: readonly Interventions.effect[],
+	effects: readonly Interventions.modification[],
 ): void {
 	for (const effect of effects)
 		if (effect.kind === "Iter_rule")
 			for (const pattern of effect.rule.connected_components)
-				Root_sets.sort(pattern, roots.sets);
+				Root_sets.sort(pattern, roots.roots_of_patterns);
 }
 
 /** `name` tells where the effect comes from. Answers whether it stops the run. */
-export function apply(
+export function do_modification(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	recordings: Recordings.t,
-	effect: Interventions.effect,
+	effect: Interventions.modification,
 	name: string,
 ): boolean {
 	const { model, counter } = graph;
@@ -88,15 +88,10 @@ export function apply(
 			remove_tracked(effect.patterns, effect.name, graph);
 			break;
 		case "Species_on":
-			Tracking.add(
-				{ ...effect, name: text(effect.file) },
-				graph.tracking.species,
-			);
-			watch(graph);
+			add_tracked_species({ ...effect, name: text(effect.file) }, graph);
 			break;
 		case "Species_off":
-			Tracking.remove_by_name(text(effect.file), graph.tracking.species);
-			watch(graph);
+			remove_tracked_species(text(effect.file), graph);
 			break;
 		case "Flux_on":
 			Recordings.begin_flux_map(
@@ -126,7 +121,7 @@ function apply_times(
 	{
 		times,
 		rule,
-	}: Extract<Interventions.effect, { readonly kind: "Iter_rule" }>,
+	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
 	name: string,
 ): void {
 	const origin: Trace.event_kind = { kind: "Intervention", name };
@@ -163,9 +158,9 @@ function add_tracked(
 	entry: Tracking.entry,
 	graph: Graph_state.t,
 ): void {
-	const { stories } = graph.tracking;
-	if (stories !== undefined) {
-		Tracking.add(entry, stories);
+	const { tracked_patterns } = graph.tracking;
+	if (tracked_patterns !== undefined) {
+		Tracking.add(entry, tracked_patterns);
 		watch(graph);
 	} else
 		outputs({
@@ -181,10 +176,24 @@ function remove_tracked(
 	name: string | undefined,
 	graph: Graph_state.t,
 ): void {
-	const { stories } = graph.tracking;
-	if (stories === undefined) return;
-	if (name === undefined) Tracking.remove_by_patterns(patterns, stories);
-	else Tracking.remove_by_name(name, stories);
+	const { tracked_patterns } = graph.tracking;
+	if (tracked_patterns === undefined) return;
+	if (name === undefined)
+		Tracking.remove_by_patterns(patterns, tracked_patterns);
+	else Tracking.remove_by_name(name, tracked_patterns);
+	watch(graph);
+}
+
+function add_tracked_species(
+	entry: Tracking.entry,
+	graph: Graph_state.t,
+): void {
+	Tracking.add(entry, graph.tracking.tracked_species);
+	watch(graph);
+}
+
+function remove_tracked_species(file: string, graph: Graph_state.t): void {
+	Tracking.remove_by_name(file, graph.tracking.tracked_species);
 	watch(graph);
 }
 

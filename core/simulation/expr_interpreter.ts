@@ -47,7 +47,7 @@ export type t = {
 	readonly instances: { readonly sizes: Int32Array };
 	readonly tokens: quantities;
 	/** The latest values of the variables. */
-	readonly variables: quantities;
+	readonly variables_cache: quantities;
 	/** By variable: whether something that it reads has changed since. */
 	readonly is_outdated: Uint8Array;
 	readonly definitions: program[];
@@ -70,7 +70,7 @@ export const create = (
 	counter,
 	instances,
 	tokens: quantities(tokens),
-	variables: quantities(definitions.length),
+	variables_cache: quantities(definitions.length),
 	is_outdated: new Uint8Array(definitions.length).fill(1),
 	definitions,
 	stack: [],
@@ -303,7 +303,7 @@ function fitting(value: number, kind: number): number {
 
 /** Leaves the value and its kind at the bottom of the stack. */
 function run(machine: t, program: program): void {
-	const { stack, kinds, put_off, variables, tokens } = machine;
+	const { stack, kinds, put_off, variables_cache, tokens } = machine;
 	let { code, constants } = program;
 	let running = program;
 	let at = 0;
@@ -315,8 +315,8 @@ function run(machine: t, program: program): void {
 			case end: {
 				if (depth === 0) return;
 				const id = put_off.variables[--depth];
-				variables.values[id] = stack[top];
-				variables.kinds[id] = kinds[top];
+				variables_cache.values[id] = stack[top];
+				variables_cache.kinds[id] = kinds[top];
 				machine.is_outdated[id] = 0;
 				running = put_off.programs[depth];
 				({ code, constants } = running);
@@ -337,8 +337,8 @@ function run(machine: t, program: program): void {
 					({ code, constants } = running);
 					at = 0;
 				} else {
-					stack[++top] = variables.values[id];
-					kinds[top] = variables.kinds[id];
+					stack[++top] = variables_cache.values[id];
+					kinds[top] = variables_cache.kinds[id];
 				}
 				break;
 			}

@@ -38,7 +38,7 @@ export type change = {
 	readonly after: number;
 };
 
-export function begin(
+export function create_flux(
 	model: Model.t,
 	counter: Counter.t,
 	din_kind: Primitives.din_kind,
@@ -69,7 +69,11 @@ export function add_event(
 }
 
 /** All but absolute maps then tell what one event does. */
-export function end(model: Model.t, counter: Counter.t, map: recording): t {
+export function stop_flux(
+	model: Model.t,
+	counter: Counter.t,
+	map: recording,
+): t {
 	const { din_kind, din_hits, din_fluxs } = map;
 	if (din_kind !== "ABSOLUTE")
 		din_hits.forEach((hits, rule) => {
@@ -156,7 +160,7 @@ function joined(rows: readonly Float64Array[]): Float64Array {
 // Graph
 
 /** An arrow from each rule to those that it makes more active; a red bar to the others. */
-export function print_dot(sink: Json.sink, map: t, uuid?: number): void {
+export function print_dot_din(sink: Json.sink, map: t, uuid?: number): void {
 	const line = (text: string): void => sink(text + Pp.line_break);
 	if (uuid !== undefined) line(`// Run ${uuid}`);
 	line("digraph flux_map {");
@@ -206,7 +210,7 @@ document
 	.addEventListener("click", () => map.exportJSON("flux_map.json"));`;
 
 /** Needs nothing but a browser. */
-export const print_html = (sink: Json.sink, map: t): void =>
+export const print_html_din = (sink: Json.sink, map: t): void =>
 	Pp_html.graph_page(sink, {
 		title: "Dynamic influence map",
 		subtitle,

@@ -38,7 +38,7 @@ import * as Unary_instances from "./unary_instances.ts";
  * its instances within one complex, where these have a rate of their own.
  */
 export type activities = {
-	readonly slots: Random_tree.t;
+	readonly activity_tree: Random_tree.t;
 	/** By slot. */
 	readonly rates: Float64Array;
 	readonly rate_programs: readonly Expr_interpreter.program[];
@@ -55,7 +55,7 @@ export type t = {
 	readonly edges: Edges.t;
 	readonly roots: Roots.t;
 	readonly values: Expr_interpreter.t;
-	readonly outdated: Outdated.t;
+	readonly outdated_elements: Outdated.t;
 	readonly activities: activities;
 	/** Rules of the model first; others are added when they are applied. */
 	readonly programs: Map<Primitives.elementary_rule, Rule_program.t>;
@@ -64,9 +64,12 @@ export type t = {
 	shortcuts: Int32Array;
 	/** By rule: the same, as traces name it. */
 	readonly origins: readonly Trace.event_kind[];
+	/** By rule: its instances within complexes, if they have a rate of their own. */
 	readonly unary: readonly (Unary_instances.t | undefined)[];
+	/** The same without the rules that have none. */
+	readonly unary_rules: readonly Unary_instances.t[];
 	/** By rule: all its instances, where draws have found next to none. */
-	readonly listed: Map<number, listed>;
+	readonly matchings_of_rule: Map<number, listed>;
 	readonly expressions: WeakMap<object, Expr_interpreter.program>;
 	/** The agents of the instance that has been drawn. */
 	images: Int32Array;
@@ -102,11 +105,15 @@ export function empty(
 	const rules = Rule_program.in_one_list(
 		model.rules.map((rule) => Rule_program.compile(matcher, rule)),
 	);
+	const unary = rules.map(
+		(program, rule) =>
+			program.rule.unary_rate && Unary_instances.create(rule, program),
+	);
 	const unary_patterns = [...Model.unary_patterns(model)];
 	const roots = Roots.empty(model.domain, unary_patterns);
 	const values = Expr_interpreter.create(
 		counter,
-		roots.sets,
+		roots.roots_of_patterns,
 		model.tokens.decls.length,
 		model.algs.decls.map(([, definition]) =>
 			Expr_interpreter.compile(definition),
@@ -120,17 +127,15 @@ export function empty(
 		edges: Edges.empty(unary_patterns.length > 0),
 		roots,
 		values,
-		outdated: Outdated.create(model, values.is_outdated),
+		outdated_elements: Outdated.create(model, values.is_outdated),
 		activities: activities(model),
 		programs: new Map(model.rules.map((rule, id) => [rule, rules[id]])),
 		rules,
 		shortcuts: shortcuts(rules),
 		origins: rules.map((_, rule) => ({ kind: "Rule", rule })),
-		unary: rules.map((program) => {
-			const { unary_rate } = program.rule;
-			return unary_rate && Unary_instances.create(program);
-		}),
-		listed: new Map(),
+		unary,
+		unary_rules: unary.filter((instances) => instances !== undefined),
+		matchings_of_rule: new Map(),
 		expressions: new WeakMap(),
 		images: new Int32Array(
 			rules.reduce((most, { size }) => Math.max(most, size), 0),
@@ -159,7 +164,7 @@ function activities({ rules }: Model.t): activities {
 		first_pattern[rule + 1] = first_pattern[rule] + connected_components.length;
 	});
 	return {
-		slots: Random_tree.create(2 * rules.length),
+		activity_tree: Random_tree.create(2 * rules.length),
 		rates: new Float64Array(2 * rules.length),
 		rate_programs: rules.flatMap(({ rate, unary_rate }) => [
 			Expr_interpreter.compile(rate),
@@ -215,13 +220,13 @@ export const value_text = (graph: t, pieces: Primitives.print_expr): string =>
 
 /** Computes something as it is at another time, with the mixture as it is now. */
 export function at_time<T>(graph: t, time: number, compute: () => T): T {
-	const { counter, outdated } = graph;
+	const { counter, outdated_elements } = graph;
 	const now = counter.time;
 	counter.time = time;
-	Outdated.progress(outdated);
+	Outdated.progress(outdated_elements);
 	const result = compute();
 	counter.time = now;
-	Outdated.progress(outdated);
+	Outdated.progress(outdated_elements);
 	return result;
 }
 
@@ -244,7 +249,7 @@ export function overwrite_var(
 	graph.values.definitions[variable] = Expr_interpreter.compile(
 		Loc.annot_with_dummy({ kind: "Const", value }),
 	);
-	Outdated.variable(graph.outdated, variable);
+	Outdated.variable(graph.outdated_elements, variable);
 }
 
 /** The mixture as users see it. With `raw`, every agent shows its number. */
@@ -279,27 +284,24 @@ export function incorporate_extra_pattern(
 	check_is_sound(graph);
 	if (env !== graph.matcher.env) change_domain(env, graph);
 	const { edges, roots, matcher } = graph;
-	const type = env.dag[pattern].roots?.type;
-	if (type === undefined || Roots.number(roots, pattern) > 0) return;
-	for (let id = 0; id < edges.next_id; id++)
-		if (
-			Edges.sort(edges, id) === type &&
-			Matching.is_root_of(matcher, edges, { id, type }, pattern)
-		)
-			Roots.add(roots, edges, pattern, id);
+	if (Roots.number(roots, pattern) > 0) return;
+	const { elts, size } = Matching.roots_of_pattern(matcher, edges, pattern);
+	for (const root of elts.subarray(0, size))
+		Roots.add(roots, edges, pattern, root);
 }
 
 function change_domain(env: Pattern_env.t, graph: t): void {
-	const { roots, outdated, model, programs } = graph;
+	const { roots, outdated_elements, model, programs } = graph;
 	const known = graph.matcher.env.dag;
 	Roots.add_patterns(env, roots);
 	// A number may have stood for another pattern, typed before and then refused.
 	env.dag.forEach(({ content }, id) => {
-		if (known[id]?.content !== content) Root_sets.clear(id, roots.sets);
+		if (known[id]?.content !== content)
+			Root_sets.clear(id, roots.roots_of_patterns);
 	});
 	graph.matcher = Matching.compile(env);
 	graph.model = { ...model, domain: env };
-	outdated.of_pattern = Outdated.of_patterns(env);
+	outdated_elements.of_pattern = Outdated.of_patterns(env);
 	programs.clear();
 	graph.trace?.forms.clear();
 	graph.rules = Rule_program.in_one_list(

@@ -44,7 +44,7 @@ export function pick_one(
 	pattern: Pattern.id,
 	place: number,
 ): boolean {
-	const root = Root_sets.random(random_state, pattern, roots.sets);
+	const root = Root_sets.random(random_state, pattern, roots.roots_of_patterns);
 	return (
 		root >= 0 &&
 		Matching.reconstruct(matcher, edges, pattern, root, images, place)
@@ -96,7 +96,7 @@ export function for_each(
 		if (fixed?.component === component) go_on(fixed.root);
 		else
 			for (let i = 0; i < Roots.number(roots, pattern); i++)
-				go_on(Root_sets.member(pattern, i, roots.sets));
+				go_on(Root_sets.member(pattern, i, roots.roots_of_patterns));
 	};
 	choose(0);
 }
@@ -134,7 +134,7 @@ export function is_blocked(
 }
 
 /** Every instance to which the rule can be applied with its ordinary rate. */
-export function list(
+export function all_injections(
 	graph: Graph_state.t,
 	program: Rule_program.t,
 ): Graph_state.listed {

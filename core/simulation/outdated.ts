@@ -32,7 +32,7 @@ export type t = {
 	readonly of_token: readonly readers[];
 	readonly of_variable: readonly readers[];
 	/** What reads the time or the number of events. */
-	readonly of_progress: readers;
+	readonly always_outdated: readers;
 	/** By variable. */
 	readonly variables: Uint8Array;
 	readonly rules: Waiting.t;
@@ -53,7 +53,7 @@ export function create(model: Model.t, variables: Uint8Array): t {
 		of_pattern: of_patterns(model.domain),
 		of_token: dependencies.tokens_reverse_dependencies.map(encode),
 		of_variable: dependencies.algs_reverse_dependencies.map(encode),
-		of_progress: encode(
+		always_outdated: encode(
 			DepSet.union(
 				dependencies.dependencies_in_time,
 				dependencies.dependencies_in_event,
@@ -120,7 +120,7 @@ export function variable(outdated: t, id: number): void {
 
 /** The clock has moved. */
 export const progress = (outdated: t): void =>
-	tell(outdated, outdated.of_progress, true);
+	tell(outdated, outdated.always_outdated, true);
 
 function tell(outdated: t, readers: readers, changes_rates: boolean): void {
 	for (let i = 0; i < readers.length; i++)

@@ -48,7 +48,7 @@ export function begin_flux_map(
 ): void {
 	// Changes from before are not part of the map.
 	Activities.update_outdated_activities(graph);
-	const map = Fluxmap.begin(graph.model, graph.counter, kind);
+	const map = Fluxmap.create_flux(graph.model, graph.counter, kind);
 	recordings.flux_maps = [{ file, map }, ...recordings.flux_maps];
 }
 
@@ -64,7 +64,7 @@ export function end_flux_map(
 			outputs({
 				kind: "DIN",
 				file,
-				flux_map: Fluxmap.end(model, counter, one.map),
+				flux_map: Fluxmap.stop_flux(model, counter, one.map),
 			});
 	recordings.flux_maps = recordings.flux_maps.filter(
 		(one) => one.file !== file,

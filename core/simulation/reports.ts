@@ -145,10 +145,10 @@ function observations(
 		const root = gained.items[i + 1];
 		if (seen.has(instance(pattern, root))) continue;
 		if (trace !== undefined)
-			for (const entry of tracking.stories?.get(pattern) ?? [])
+			for (const entry of tracking.tracked_patterns?.get(pattern) ?? [])
 				observe(trace, graph, entry, event, pattern, root, seen);
 		seen.add(instance(pattern, root));
-		for (const { name } of tracking.species.get(pattern) ?? [])
+		for (const { name } of tracking.tracked_species.get(pattern) ?? [])
 			outputs({
 				kind: "Species",
 				file: name,

@@ -13,26 +13,26 @@ import * as Waiting from "./waiting.ts";
 
 export type t = {
 	/** By pattern. */
-	readonly sets: Root_sets.t;
+	readonly roots_of_patterns: Root_sets.t;
 	/** Only for the patterns of rules that act within one complex. */
-	readonly by_complex: readonly (Roots_by_complex.t | undefined)[];
+	readonly roots_of_unary_patterns: readonly (Roots_by_complex.t | undefined)[];
 	readonly unary_patterns: readonly Pattern.id[];
 	/** The complexes in which such rules may have other instances than before. */
-	readonly changed_complexes: Waiting.t;
+	readonly mod_connectivity_store: Waiting.t;
 };
 
 export function empty(
 	env: Pattern_env.t,
 	unary_patterns: readonly Pattern.id[],
 ): t {
-	const by_complex: (Roots_by_complex.t | undefined)[] = [];
+	const roots_of_unary_patterns: (Roots_by_complex.t | undefined)[] = [];
 	for (const pattern of unary_patterns)
-		by_complex[pattern] = Roots_by_complex.empty();
+		roots_of_unary_patterns[pattern] = Roots_by_complex.empty();
 	return {
-		sets: Root_sets.create(types(env)),
-		by_complex,
+		roots_of_patterns: Root_sets.create(types(env)),
+		roots_of_unary_patterns,
 		unary_patterns,
-		changed_complexes: Waiting.create(0),
+		mod_connectivity_store: Waiting.create(0),
 	};
 }
 
@@ -41,15 +41,20 @@ const types = (env: Pattern_env.t): readonly number[] =>
 	env.dag.map(({ roots }) => roots?.type ?? -1);
 
 /** Takes in the patterns that were not known before. */
-export const add_patterns = (env: Pattern_env.t, { sets }: t): void =>
-	Root_sets.add_sets(types(env), sets);
+export const add_patterns = (
+	env: Pattern_env.t,
+	{ roots_of_patterns }: t,
+): void => Root_sets.add_sets(types(env), roots_of_patterns);
 
-export const number = ({ sets }: t, pattern: Pattern.id): number =>
-	sets.sizes[pattern];
+export const number = ({ roots_of_patterns }: t, pattern: Pattern.id): number =>
+	roots_of_patterns.sizes[pattern];
 
-export const list = ({ sets }: t, pattern: Pattern.id): readonly number[] =>
-	Array.from({ length: sets.sizes[pattern] }, (_, place) =>
-		Root_sets.member(pattern, place, sets),
+export const list = (
+	{ roots_of_patterns }: t,
+	pattern: Pattern.id,
+): readonly number[] =>
+	Array.from({ length: roots_of_patterns.sizes[pattern] }, (_, place) =>
+		Root_sets.member(pattern, place, roots_of_patterns),
 	);
 
 export function add(
@@ -58,13 +63,13 @@ export function add(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	Root_sets.add(pattern, root, roots.sets);
+	Root_sets.add(pattern, root, roots.roots_of_patterns);
 	if (roots.unary_patterns.length === 0) return;
-	const by_complex = roots.by_complex[pattern];
+	const by_complex = roots.roots_of_unary_patterns[pattern];
 	if (by_complex === undefined) return;
 	const complex = Edges.get_connected_component(root, edges);
 	Roots_by_complex.add(root, complex, by_complex);
-	Waiting.add(complex, roots.changed_complexes);
+	Waiting.add(complex, roots.mod_connectivity_store);
 }
 
 /** While the root still has the complex that it was added with. */
@@ -74,19 +79,19 @@ export function remove(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	Root_sets.remove(pattern, root, roots.sets);
+	Root_sets.remove(pattern, root, roots.roots_of_patterns);
 	if (roots.unary_patterns.length === 0) return;
-	const by_complex = roots.by_complex[pattern];
+	const by_complex = roots.roots_of_unary_patterns[pattern];
 	if (by_complex === undefined) return;
 	const complex = Edges.get_connected_component(root, edges);
 	Roots_by_complex.remove(root, complex, by_complex);
-	Waiting.add(complex, roots.changed_complexes);
+	Waiting.add(complex, roots.mod_connectivity_store);
 }
 
 // Complexes that change
 
 /** Follows a new bond of an agent; `absorbed` is what `Edges.bind` answered. */
-export function merge_complexes(
+export function merge_cc(
 	roots: t,
 	edges: Edges.t,
 	agent: number,
@@ -94,17 +99,17 @@ export function merge_complexes(
 ): void {
 	const kept = Edges.get_connected_component(agent, edges);
 	// A bond within one complex also counts: it makes ways shorter.
-	Waiting.add(kept, roots.changed_complexes);
+	Waiting.add(kept, roots.mod_connectivity_store);
 	if (absorbed === Edges.no_component) return;
-	Waiting.add(absorbed, roots.changed_complexes);
+	Waiting.add(absorbed, roots.mod_connectivity_store);
 	for (const pattern of roots.unary_patterns) {
-		const by_complex = roots.by_complex[pattern];
+		const by_complex = roots.roots_of_unary_patterns[pattern];
 		if (by_complex) Roots_by_complex.merge(kept, absorbed, by_complex);
 	}
 }
 
 /** Follows a broken bond between two agents; `part` is what `Edges.unbind` answered. */
-export function split_complex(
+export function break_apart_cc(
 	roots: t,
 	edges: Edges.t,
 	agent: number,
@@ -113,39 +118,34 @@ export function split_complex(
 ): void {
 	const one = Edges.get_connected_component(agent, edges);
 	const other = Edges.get_connected_component(partner, edges);
-	Waiting.add(one, roots.changed_complexes);
+	Waiting.add(one, roots.mod_connectivity_store);
 	if (part === Edges.no_component) return;
-	Waiting.add(other, roots.changed_complexes);
+	Waiting.add(other, roots.mod_connectivity_store);
 	const former = one === part ? other : one;
 	for (const pattern of roots.unary_patterns) {
-		const by_complex = roots.by_complex[pattern];
-		if (by_complex === undefined) continue;
-		for (const root of Roots_by_complex.list(former, by_complex))
-			if (Edges.get_connected_component(root, edges) === part) {
-				Roots_by_complex.remove(root, former, by_complex);
-				Roots_by_complex.add(root, part, by_complex);
-			}
+		const by_complex = roots.roots_of_unary_patterns[pattern];
+		if (by_complex) Roots_by_complex.split(former, part, edges, by_complex);
 	}
 }
 
 export function number_in_complex(
-	{ by_complex }: t,
+	{ roots_of_unary_patterns }: t,
 	pattern: Pattern.id,
 	complex: number,
 ): number {
-	const roots = by_complex[pattern];
+	const roots = roots_of_unary_patterns[pattern];
 	return roots === undefined ? 0 : Roots_by_complex.count(complex, roots);
 }
 
 /** Whether two patterns have one root each in this complex, and it is the same agent. */
 export function share_only_root(
-	{ by_complex }: t,
+	{ roots_of_unary_patterns }: t,
 	one: Pattern.id,
 	other: Pattern.id,
 	complex: number,
 ): boolean {
-	const roots = by_complex[one];
-	const others = by_complex[other];
+	const roots = roots_of_unary_patterns[one];
+	const others = roots_of_unary_patterns[other];
 	return (
 		roots !== undefined &&
 		others !== undefined &&
@@ -157,11 +157,11 @@ export function share_only_root(
 }
 
 export function list_in_complex(
-	{ by_complex }: t,
+	{ roots_of_unary_patterns }: t,
 	pattern: Pattern.id,
 	complex: number,
 ): readonly number[] {
-	const roots = by_complex[pattern];
+	const roots = roots_of_unary_patterns[pattern];
 	return roots === undefined ? [] : Roots_by_complex.list(complex, roots);
 }
 
@@ -185,14 +185,18 @@ export function random_in_complex(
 	pattern: Pattern.id,
 	complex: number,
 ): number {
-	const by_complex = roots.by_complex[pattern];
+	const by_complex = roots.roots_of_unary_patterns[pattern];
 	if (by_complex === undefined) return -1;
 	const size = Roots_by_complex.count(complex, by_complex);
 	if (size * size <= number(roots, pattern))
 		return Roots_by_complex.random(random_state, complex, by_complex);
 	// In a large complex, trying roots from anywhere is faster than counting along.
 	for (;;) {
-		const root = Root_sets.random(random_state, pattern, roots.sets);
+		const root = Root_sets.random(
+			random_state,
+			pattern,
+			roots.roots_of_patterns,
+		);
 		if (Edges.get_connected_component(root, edges) === complex) return root;
 	}
 }

@@ -5,6 +5,7 @@
  */
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
+import * as Edges from "../site_graphs/edges.ts";
 
 /**
  * The roots of one complex form a ring, so that two complexes are merged in a few
@@ -88,6 +89,41 @@ export function merge(kept: number, absorbed: number, roots: t): void {
 	counts[kept] += counts[absorbed];
 	some_root[absorbed] = 0;
 	counts[absorbed] = 0;
+}
+
+/**
+ * The roots in the part that has just split off from a complex go over to it. They
+ * are sought among the roots of the complex or the agents of the part, whichever
+ * are fewer.
+ */
+export function split(
+	former: number,
+	part: number,
+	edges: Edges.t,
+	roots: t,
+): void {
+	let left = count(former, roots);
+	if (left === 0) return;
+	make_room(part, roots);
+	const { next, some_root } = roots;
+	const size = Edges.component_size(part, edges);
+	if (left > size) {
+		const agents = Edges.last_part(edges);
+		for (let i = 0; i < size; i++)
+			if (next[agents[i] + 1] > 0) move(agents[i], former, part, roots);
+		return;
+	}
+	for (let id = some_root[former]; left > 0; left--) {
+		const root = id - 1;
+		id = next[id];
+		if (Edges.get_connected_component(root, edges) === part)
+			move(root, former, part, roots);
+	}
+}
+
+function move(root: number, former: number, part: number, roots: t): void {
+	remove(root, former, roots);
+	add(root, part, roots);
 }
 
 /** Each root of the complex is equally likely; -1 where there is none. */

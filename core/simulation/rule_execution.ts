@@ -19,7 +19,7 @@ export function run(
 	code: Int32Array,
 	begin: number,
 ): boolean {
-	const { matcher, edges, images, found, roots, outdated } = graph;
+	const { matcher, edges, images, found, roots, outdated_elements } = graph;
 	let at = begin;
 	for (;;)
 		switch (code[at]) {
@@ -39,7 +39,7 @@ export function run(
 				at += 3;
 				break;
 			case Rule_program.outdate:
-				Outdated.note(outdated, code[at + 1], false);
+				Outdated.note(outdated_elements, code[at + 1], false);
 				at += 2;
 				break;
 			case Rule_program.free:
@@ -135,17 +135,22 @@ function run_rare(graph: Graph_state.t, code: Int32Array, at: number): number {
 	}
 }
 
-function lose_found({ roots, edges, outdated, found }: Graph_state.t): void {
+function lose_found({
+	roots,
+	edges,
+	outdated_elements,
+	found,
+}: Graph_state.t): void {
 	for (let i = 0; i < found.length; i += 2) {
 		Roots.remove(roots, edges, found.items[i], found.items[i + 1]);
-		Outdated.pattern(outdated, found.items[i]);
+		Outdated.pattern(outdated_elements, found.items[i]);
 	}
 }
 
 function gain_found({
 	roots,
 	edges,
-	outdated,
+	outdated_elements,
 	found,
 	gained,
 }: Graph_state.t): void {
@@ -153,7 +158,7 @@ function gain_found({
 		const pattern = found.items[i];
 		const root = found.items[i + 1];
 		Roots.add(roots, edges, pattern, root);
-		Outdated.pattern(outdated, pattern);
+		Outdated.pattern(outdated_elements, pattern);
 		if (gained !== undefined) Questions.report(gained, pattern, root);
 	}
 }
@@ -176,7 +181,7 @@ function link(
 ): void {
 	const absorbed = Edges.bind(edges, agent, site, partner, partner_site);
 	if (roots.unary_patterns.length > 0)
-		Roots.merge_complexes(roots, edges, agent, absorbed);
+		Roots.merge_cc(roots, edges, agent, absorbed);
 }
 
 function unlink(
@@ -188,7 +193,7 @@ function unlink(
 ): void {
 	const part = Edges.unbind(edges, agent, site, partner, partner_site);
 	if (roots.unary_patterns.length > 0)
-		Roots.split_complex(roots, edges, agent, partner, part);
+		Roots.break_apart_cc(roots, edges, agent, partner, part);
 }
 
 /** Frees the sites that have lost their partner, unless the rule has seen to them. */

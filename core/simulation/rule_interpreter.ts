@@ -28,7 +28,7 @@ export type apply_outcome =
 // Rules of the model
 
 /** Draws an instance for one of the activities, and applies the rule to it. */
-export function apply_drawn_instance(
+export function apply_instance(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	slot: number,
@@ -40,7 +40,7 @@ export function apply_drawn_instance(
 	const origin = graph.origins[rule];
 	const instances = graph.unary[rule];
 	if (slot % 2 === 0 || instances === undefined)
-		return pick(graph, program, rule)
+		return pick_a_rule_instance(graph, program, rule)
 			? apply_given_instance(outputs, graph, program, origin)
 			: "No_instance";
 	if (!Unary_instances.pick(graph.random_state, instances, graph, graph.images))
@@ -57,7 +57,7 @@ const is_unobserved = (graph: Graph_state.t): boolean =>
 	graph.trace === undefined &&
 	graph.gained === undefined &&
 	graph.events_to_block === undefined &&
-	graph.listed.size === 0;
+	graph.matchings_of_rule.size === 0;
 
 function run_shortcut(graph: Graph_state.t, begin: number): apply_outcome {
 	if (graph.freed.length > 0) graph.freed.length = 0;
@@ -67,12 +67,15 @@ function run_shortcut(graph: Graph_state.t, begin: number): apply_outcome {
 	return is_applied ? "Applied" : "No_instance";
 }
 
-function pick(
+function pick_a_rule_instance(
 	graph: Graph_state.t,
 	program: Rule_program.t,
 	rule: number,
 ): boolean {
-	const listed = graph.listed.size > 0 ? graph.listed.get(rule) : undefined;
+	const listed =
+		graph.matchings_of_rule.size > 0
+			? graph.matchings_of_rule.get(rule)
+			: undefined;
 	return listed === undefined
 		? Instances.pick(graph, program)
 		: pick_listed(graph, program, listed);
@@ -104,20 +107,18 @@ export function list_instances(
 	const program = graph.rules[rule];
 	const instances = graph.unary[rule];
 	if (slot % 2 === 1 && instances !== undefined) {
-		if (instances.is_exact || failures < Unary_instances.number(instances))
-			return;
+		if (instances.is_exact || failures < instances.number) return;
 		instances.is_exact = true;
 		Unary_instances.update_all(instances, graph);
-		const count = Unary_instances.number(instances);
-		Activities.set_instances(graph, slot, count);
-	} else if (failures >= combinations(graph, program)) {
-		const listed = Instances.list(graph, program);
-		graph.listed.set(rule, listed);
-		Activities.set_instances(graph, slot, listed.count);
+		Activities.store_activity(graph, slot, instances.number);
+	} else if (failures >= number_of_instances(graph, program)) {
+		const listed = Instances.all_injections(graph, program);
+		graph.matchings_of_rule.set(rule, listed);
+		Activities.store_activity(graph, slot, listed.count);
 	}
 }
 
-const combinations = (
+const number_of_instances = (
 	{ roots }: Graph_state.t,
 	{ patterns }: Rule_program.t,
 ): number =>
@@ -151,7 +152,7 @@ export function force_rule(
 ): boolean {
 	if (apply_given_rule(outputs, graph, rule, origin) === "Applied") return true;
 	const program = Graph_state.program(graph, rule);
-	if (pick_listed(graph, program, Instances.list(graph, program)))
+	if (pick_listed(graph, program, Instances.all_injections(graph, program)))
 		return transform_by_a_rule(outputs, graph, program, origin) === "Applied";
 	const { counter, model } = graph;
 	const name =
@@ -217,12 +218,12 @@ const changes_of_tokens = (
 	]);
 
 function change_tokens(
-	{ values, outdated }: Graph_state.t,
+	{ values, outdated_elements }: Graph_state.t,
 	changes: readonly token_change[],
 ): void {
 	for (const [token, quantity] of changes) {
 		Expr_interpreter.increase(values.tokens, token, quantity);
-		Outdated.token(outdated, token);
+		Outdated.token(outdated_elements, token);
 	}
 }
 
@@ -231,6 +232,6 @@ export function set_events_to_block(
 	predicate: Graph_state.events_to_block | undefined,
 	graph: Graph_state.t,
 ): void {
-	graph.listed.clear();
+	graph.matchings_of_rule.clear();
 	graph.events_to_block = predicate;
 }

@@ -48,11 +48,11 @@ export type t = {
 	/** Whether the plot is still on its way to an event that has been drawn. */
 	is_waiting: boolean;
 	/** By intervention: whether it may still fire. */
-	readonly may_fire: boolean[];
-	/** By intervention: whether it has fired while the clock stood still. */
-	readonly has_fired: boolean[];
+	readonly perturbations_alive: boolean[];
+	/** By intervention: whether it has yet to fire at the present moment. */
+	readonly perturbations_not_done_yet: boolean[];
 	/** To be looked at after the next event, whatever that changes. */
-	readonly to_look_at: Set<number>;
+	readonly force_test_perturbations: Set<number>;
 	readonly recordings: Recordings.t;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
@@ -92,9 +92,9 @@ export function empty(
 		stopping_times,
 		horizon: horizon(counter, stopping_times),
 		is_waiting: false,
-		may_fire: interventions.map(() => true),
-		has_fired: interventions.map(() => false),
-		to_look_at: new Set(),
+		perturbations_alive: interventions.map(() => true),
+		perturbations_not_done_yet: interventions.map(() => true),
+		force_test_perturbations: new Set(),
 		recordings: { flux_maps: [], with_delta_activities },
 		names: [],
 		end: undefined,
@@ -143,7 +143,7 @@ export async function initialize(
 	initial_state: Initial_state.t,
 ): Promise<boolean> {
 	await Initial_state.fill(pause, outputs, graph, initial_state);
-	Waiting.clear(graph.outdated.interventions);
+	Waiting.clear(graph.outdated_elements.interventions);
 	const is_stopped = graph.model.interventions.some((_, id) =>
 		look_at(outputs, graph, state, id),
 	);
@@ -183,12 +183,13 @@ export function one_event(
 	graph: Graph_state.t,
 	state: t,
 ): boolean {
-	const { counter, outdated } = graph;
+	const { counter, outdated_elements } = graph;
 	Graph_state.check_is_sound(graph);
 	if (state.is_waiting) state.is_waiting = false;
 	else {
 		// After a failure: it is the same again, unless its cause has been removed.
-		if (outdated.rules.length > 0) Activities.update_outdated_activities(graph);
+		if (outdated_elements.rules.length > 0)
+			Activities.update_outdated_activities(graph);
 		if (!Counter.check_events(counter)) return ends(state, "Event_limit");
 		Activities.draw_time(graph);
 	}
@@ -199,16 +200,19 @@ export function one_event(
 	if (counter.next_time >= counter.next_point)
 		Plot_line.fill(outputs, graph, counter.next_time - counter.time);
 	counter.time = counter.next_time;
-	Outdated.progress(outdated);
-	const slot = Random_tree.random(graph.random_state, graph.activities.slots);
+	Outdated.progress(outdated_elements);
+	const slot = Random_tree.random(
+		graph.random_state,
+		graph.activities.activity_tree,
+	);
 	const rule = slot >> 1;
-	const outcome = Rule_interpreter.apply_drawn_instance(outputs, graph, slot);
+	const outcome = Rule_interpreter.apply_instance(outputs, graph, slot);
 	if (outcome !== "Applied") {
 		fail(settings, graph, slot, outcome);
 		return false;
 	}
 	Counter.one_event(counter, rule);
-	Outdated.progress(outdated);
+	Outdated.progress(outdated_elements);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
 	if (Recordings.is_idle(state.recordings))
 		Activities.update_outdated_activities(graph);
@@ -217,7 +221,8 @@ export function one_event(
 		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
 	}
 	if (
-		(outdated.interventions.length > 0 || state.to_look_at.size > 0) &&
+		(outdated_elements.interventions.length > 0 ||
+			state.force_test_perturbations.size > 0) &&
 		look_at_due(outputs, graph, state)
 	)
 		return ends(state, "Intervention");
@@ -243,13 +248,13 @@ function reach_horizon(
 	if (next > counter.time + longest && next < Number.POSITIVE_INFINITY) {
 		Plot_line.fill(outputs, graph, longest);
 		counter.time += longest;
-		Outdated.progress(graph.outdated);
+		Outdated.progress(graph.outdated_elements);
 		state.horizon = horizon(counter, state.stopping_times);
 		state.is_waiting = true;
 		return false;
 	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
-		return go_off(outputs, graph, state, alarm);
+		return perturbate_with_backtrack(outputs, graph, state, alarm);
 	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
 		state.horizon = horizon(counter, state.stopping_times);
 		return undefined;
@@ -299,7 +304,7 @@ function null_cause(
 // Interventions
 
 /** An alarm goes off, with the mixture as the last event has left it. */
-function go_off(
+function perturbate_with_backtrack(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	state: t,
@@ -311,11 +316,11 @@ function go_off(
 	state.stopping_times.shift();
 	if (!Counter.one_time_correction_event(time, counter))
 		return ends(state, "Time_limit");
-	Outdated.progress(graph.outdated);
+	Outdated.progress(graph.outdated_elements);
 	const is_stopped = look_at(outputs, graph, state, intervention);
 	settle(graph, state);
 	const period = model.interventions[intervention].alarm;
-	if (period !== undefined && state.may_fire[intervention])
+	if (period !== undefined && state.perturbations_alive[intervention])
 		insert(
 			alarm_at(multiple + 1, Number(period.value), intervention),
 			state.stopping_times,
@@ -334,7 +339,7 @@ const look_at = (
 	state: t,
 	intervention: number,
 ): boolean =>
-	fire_if_due(outputs, graph, state, intervention, true) ||
+	perturbate(outputs, graph, state, intervention, true) ||
 	look_at_outdated(outputs, graph, state);
 
 /** Looks at whatever the latest event may have made due. */
@@ -343,10 +348,10 @@ function look_at_due(
 	graph: Graph_state.t,
 	state: t,
 ): boolean {
-	const { to_look_at } = state;
-	const { interventions } = graph.outdated;
-	for (const id of to_look_at) Waiting.add(id, interventions);
-	to_look_at.clear();
+	const { force_test_perturbations } = state;
+	const { interventions } = graph.outdated_elements;
+	for (const id of force_test_perturbations) Waiting.add(id, interventions);
+	force_test_perturbations.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
 	settle(graph, state);
 	return is_stopped;
@@ -357,14 +362,15 @@ function look_at_outdated(
 	graph: Graph_state.t,
 	state: t,
 ): boolean {
-	const { interventions } = graph.outdated;
+	const { interventions } = graph.outdated_elements;
 	while (interventions.length > 0) {
 		const due = interventions.items.slice(0, interventions.length).sort();
 		Waiting.clear(interventions);
 		for (const [i, id] of due.entries())
-			if (fire_if_due(outputs, graph, state, id, false)) {
+			if (perturbate(outputs, graph, state, id, false)) {
 				// A run that goes on after all still owes them a look.
-				for (const other of due.subarray(i + 1)) state.to_look_at.add(other);
+				for (const other of due.subarray(i + 1))
+					state.force_test_perturbations.add(other);
 				return true;
 			}
 	}
@@ -372,42 +378,52 @@ function look_at_outdated(
 }
 
 /** After all interventions of one moment. */
-function settle(graph: Graph_state.t, { has_fired }: t): void {
-	has_fired.fill(false);
+function settle(graph: Graph_state.t, { perturbations_not_done_yet }: t): void {
+	perturbations_not_done_yet.fill(true);
 	Activities.update_outdated_activities(graph);
 }
 
 /** Applies the effects of the intervention if its condition holds. */
-function fire_if_due(
+function perturbate(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	state: t,
 	id: number,
 	is_its_time: boolean,
 ): boolean {
-	const { may_fire, has_fired } = state;
+	const { perturbations_alive, perturbations_not_done_yet } = state;
 	const intervention = graph.model.interventions[id];
 	const has_alarm = intervention.alarm !== undefined;
 	if (
-		!may_fire[id] ||
-		has_fired[id] ||
+		!perturbations_alive[id] ||
+		!perturbations_not_done_yet[id] ||
 		(has_alarm && !is_its_time) ||
 		!Graph_state.value_bool(graph, Loc.value(intervention.condition))
 	)
 		return false;
-	has_fired[id] = true;
-	state.names[id] ??= Dezad_uzizovo.intervention(
+	perturbations_not_done_yet[id] = false;
+	state.names[id] ??= Dezad_uzizovo.perturbation(
 		false,
 		graph.model,
 		intervention,
 	);
 	if (Loc.value(intervention.repeat).kind === "False")
-		Effects.prepare(graph, intervention.effects);
-	const is_stopped = intervention.effects.some((effect) =>
-		Effects.apply(outputs, graph, state.recordings, effect, state.names[id]),
+		Effects.prepare(graph, intervention.effect);
+	const is_stopped = intervention.effect.some((effect) =>
+		Effects.do_modification(
+			outputs,
+			graph,
+			state.recordings,
+			effect,
+			state.names[id],
+		),
 	);
-	may_fire[id] = Graph_state.value_bool(graph, Loc.value(intervention.repeat));
-	if (may_fire[id] && !has_alarm) state.to_look_at.add(id);
+	perturbations_alive[id] = Graph_state.value_bool(
+		graph,
+		Loc.value(intervention.repeat),
+	);
+	if (perturbations_alive[id] && !has_alarm)
+		state.force_test_perturbations.add(id);
 	return is_stopped;
 }
 
@@ -434,24 +450,24 @@ export function next_moment(graph: Graph_state.t, state: t): number {
  * Applies effects that were typed while the run is paused, just as an alarm would do
  * at the time that the clock shows afterwards.
  */
-export function do_effects(
+export function do_modifications(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	state: t,
-	effects: readonly Interventions.effect[],
+	effects: readonly Interventions.modification[],
 ): boolean {
 	Counter.one_time_correction_event(next_moment(graph, state), graph.counter);
-	Outdated.progress(graph.outdated);
+	Outdated.progress(graph.outdated_elements);
 	state.is_waiting = false;
 	Effects.prepare(graph, effects);
 	const is_stopped =
 		effects.some((effect) =>
-			Effects.apply(
+			Effects.do_modification(
 				outputs,
 				graph,
 				state.recordings,
 				effect,
-				Dezad_uzizovo.effect(false, graph.model, effect),
+				Dezad_uzizovo.modification(false, graph.model, effect),
 			),
 		) || look_at_outdated(outputs, graph, state);
 	settle(graph, state);

@@ -20,17 +20,18 @@ type entries = Map<Pattern.id, readonly entry[]>;
 
 export type t = {
 	/** Only in runs that keep a trace. */
-	readonly stories: entries | undefined;
-	readonly species: entries;
+	readonly tracked_patterns: entries | undefined;
+	readonly tracked_species: entries;
 };
 
 export const create = (with_trace: boolean): t => ({
-	stories: with_trace ? new Map() : undefined,
-	species: new Map(),
+	tracked_patterns: with_trace ? new Map() : undefined,
+	tracked_species: new Map(),
 });
 
-export const is_idle = ({ stories, species }: t): boolean =>
-	species.size === 0 && (stories === undefined || stories.size === 0);
+export const is_idle = ({ tracked_patterns, tracked_species }: t): boolean =>
+	tracked_species.size === 0 &&
+	(tracked_patterns === undefined || tracked_patterns.size === 0);
 
 export function add(entry: entry, entries: entries): void {
 	for (const pattern of new Set(entry.patterns))

@@ -5,7 +5,7 @@
  */
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as ValMap from "../dataStructures/valMap.ts";
+import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import * as Paths from "../site_graphs/paths.ts";
@@ -20,28 +20,29 @@ type place = {
 };
 
 export type t = {
+	readonly rule: number;
 	readonly program: Rule_program.t;
 	/** The greatest number of bonds when the pairs were listed, if there is one. */
 	distance: number | undefined;
 	/** Whether pairs are listed because draws have found next to no instance. */
 	is_exact: boolean;
-	/** By complex: the number of pairs, and the same for drawing one that has any. */
-	counts: Int32Array;
-	pairs: ValMap.t;
+	/** By complex: the number of pairs. */
+	unary_cc_weights: Random_tree.t;
+	/** In all complexes. */
+	number: number;
 	/** By complex: the roots of the first pattern, then those of the second. */
-	readonly near: Map<number, readonly [Int32Array, Int32Array]>;
+	readonly unary_candidates: Map<number, readonly [Int32Array, Int32Array]>;
 };
 
-export const create = (program: Rule_program.t): t => ({
+export const create = (rule: number, program: Rule_program.t): t => ({
+	rule,
 	program,
 	distance: undefined,
 	is_exact: false,
-	counts: new Int32Array(0),
-	pairs: ValMap.empty,
-	near: new Map(),
+	unary_cc_weights: Random_tree.create(0),
+	number: 0,
+	unary_candidates: new Map(),
 });
-
-export const number = ({ pairs }: t): number => ValMap.accval(pairs);
 
 /** Counts the pairs of a complex again. */
 export function update(instances: t, place: place, complex: number): void {
@@ -56,16 +57,24 @@ export function update(instances: t, place: place, complex: number): void {
 	const is_listed =
 		instances.distance !== undefined ||
 		(instances.is_exact && count <= most_listed);
-	if (instances.near.size > 0) instances.near.delete(complex);
+	if (instances.unary_candidates.size > 0)
+		instances.unary_candidates.delete(complex);
 	if (is_listed && count > 0) count = list_near(instances, place, complex);
-	if (complex >= instances.counts.length)
-		instances.counts = List_util.with_room(instances.counts, complex + 1);
-	if (count === instances.counts[complex]) return;
-	instances.counts[complex] = count;
-	instances.pairs =
-		count > 0
-			? ValMap.add(complex, count, instances.pairs)
-			: ValMap.remove(complex, instances.pairs);
+	set_count(instances, complex, count);
+}
+
+function set_count(instances: t, complex: number, count: number): void {
+	const { capacity } = instances.unary_cc_weights;
+	if (complex >= capacity) {
+		if (count === 0) return;
+		instances.unary_cc_weights = Random_tree.copy_in(
+			instances.unary_cc_weights,
+			Random_tree.create(Math.max(complex + 1, 2 * capacity)),
+		);
+	}
+	instances.number +=
+		count - Random_tree.find(complex, instances.unary_cc_weights);
+	Random_tree.add(complex, count, instances.unary_cc_weights);
 }
 
 /** With more pairs than this in one complex, some do make an instance. */
@@ -79,7 +88,7 @@ export function update_all(instances: t, place: place): void {
 }
 
 function list_near(instances: t, place: place, complex: number): number {
-	const { program, distance, near } = instances;
+	const { program, distance, unary_candidates } = instances;
 	const [first, second] = program.patterns;
 	const { roots } = place;
 	const others = Roots.list_in_complex(roots, second, complex);
@@ -96,7 +105,10 @@ function list_near(instances: t, place: place, complex: number): number {
 				pairs[1].push(other);
 			}
 	if (pairs[0].length > 0)
-		near.set(complex, [Int32Array.from(pairs[0]), Int32Array.from(pairs[1])]);
+		unary_candidates.set(complex, [
+			Int32Array.from(pairs[0]),
+			Int32Array.from(pairs[1]),
+		]);
 	return pairs[0].length;
 }
 
@@ -161,9 +173,9 @@ export function pick(
 	place: place,
 	images: Int32Array,
 ): boolean {
-	const { program, pairs, near } = instances;
-	const complex = ValMap.random(random_state, pairs);
-	const listed = near.get(complex);
+	const { program, unary_cc_weights, unary_candidates } = instances;
+	const complex = Random_tree.random(random_state, unary_cc_weights);
+	const listed = unary_candidates.get(complex);
 	if (listed !== undefined) {
 		const pair = Random_state.int(random_state, listed[0].length);
 		return reconstruct(

@@ -12,9 +12,10 @@ export type t = {
 	names: Int32Array;
 	/** By name: the number of agents. */
 	sizes: Int32Array;
-	/** The agents that a search has reached from either end of a bond, and how many. */
+	/** Room for the agents that a search reaches from either end of a bond. */
 	reached: readonly [Int32Array, Int32Array];
-	readonly counts: Int32Array;
+	/** The one of the two that begins with the agents of the part that split off last. */
+	last_part: Int32Array;
 };
 
 /** No component has changed its name. */
@@ -24,17 +25,14 @@ export const empty = (): t => ({
 	names: new Int32Array(0),
 	sizes: new Int32Array(0),
 	reached: [new Int32Array(0), new Int32Array(0)],
-	counts: new Int32Array(2),
+	last_part: new Int32Array(0),
 });
 
-export const copy = ({ names, sizes, reached }: t): t => ({
+export const copy = ({ names, sizes, reached, last_part }: t): t => ({
 	names: names.slice(),
 	sizes: sizes.slice(),
-	reached: [
-		new Int32Array(reached[0].length),
-		new Int32Array(reached[1].length),
-	],
-	counts: new Int32Array(2),
+	reached: [reached[0].slice(), reached[1].slice()],
+	last_part: last_part.slice(),
 });
 
 /** A new agent is a component of its own. */
@@ -63,21 +61,13 @@ export function merge(
 	b: number,
 ): number {
 	if (names[a] === names[b]) return none;
-	const from = sizes[names[a]] <= sizes[names[b]] ? a : b;
-	const absorbed = names[from];
-	const kept = names[from === a ? b : a];
+	const is_a_smaller = sizes[names[a]] <= sizes[names[b]];
+	const absorbed = names[is_a_smaller ? a : b];
+	const kept = names[is_a_smaller ? b : a];
 	sizes[kept] += sizes[absorbed];
-	names[from] = kept;
-	renamed[0] = from;
-	for (let i = 0, count = 1; i < count; i++) {
-		const id = renamed[i];
-		for (let site = Site_tables.arity(tables, id) - 1; site >= 0; site--) {
-			const partner = Site_tables.partner(tables, id, site);
-			if (partner < 0 || names[partner] !== absorbed) continue;
-			names[partner] = kept;
-			renamed[count++] = partner;
-		}
-	}
+	names[absorbed] = kept;
+	renamed[0] = absorbed;
+	reach_all(tables, names, kept, renamed, 0, 1);
 	return absorbed;
 }
 
@@ -97,32 +87,47 @@ export function split(
 	b: number,
 ): number {
 	if (a === b) return none;
-	const { names, sizes, reached, counts } = components;
-	const mark = Visits.begin(visits, names.length, 2);
+	const {
+		names,
+		reached: [from_a, from_b],
+	} = components;
+	const mark_a = Visits.begin(visits, names.length, 2);
+	const mark_b = mark_a + 1;
 	const { marks } = visits;
-	marks[a] = mark;
-	marks[b] = mark + 1;
-	reached[0][0] = a;
-	reached[1][0] = b;
-	counts.fill(1);
-	let side = 0;
+	marks[a] = mark_a;
+	marks[b] = mark_b;
+	from_a[0] = a;
+	from_b[0] = b;
+	let count_a = 1;
+	let count_b = 1;
 	let next = 0;
-	while (next < counts[side]) {
-		if (meets(components, tables, marks, mark, side, next)) return none;
-		next += side;
-		side = 1 - side;
+	for (; next < count_a && next < count_b; next++) {
+		count_a = reach(tables, marks, mark_a, mark_b, from_a, next, count_a);
+		count_b = reach(tables, marks, mark_b, mark_a, from_b, next, count_b);
+		if (count_a === none || count_b === none) return none;
 	}
-	const old = names[a];
-	if (marks[old] === mark + side) {
-		side = 1 - side;
-		while (next < counts[side])
-			meets(components, tables, marks, mark, side, next++);
+	// The part with the agent after which the whole is called keeps the name.
+	const mark = marks[names[a]];
+	const a_keeps_name = next === count_a ? mark === mark_a : mark !== mark_b;
+	if (a_keeps_name) {
+		count_b = reach_all(tables, marks, mark_b, from_b, next, count_b);
+		return split_off(components, names[a], from_b, count_b);
 	}
-	const part = reached[side];
-	const size = counts[side];
-	// The agent farthest from the break: a chain that loses one end after the other
-	// is not renamed each time.
-	const name = part[size - 1];
+	count_a = reach_all(tables, marks, mark_a, from_a, next, count_a);
+	return split_off(components, names[a], from_a, count_a);
+}
+
+function split_off(
+	components: t,
+	old: number,
+	part: Int32Array,
+	size: number,
+): number {
+	const { names, sizes } = components;
+	components.last_part = part;
+	// An agent in the middle mostly stays with the larger part when the next bond
+	// breaks, so that the smaller one is renamed.
+	const name = part[size >> 1];
 	for (let i = 0; i < size; i++) names[part[i]] = name;
 	sizes[name] = size;
 	sizes[old] -= size;
@@ -130,24 +135,47 @@ export function split(
 }
 
 /**
- * Reaches the partners of one agent. Answers whether the search from the other
- * side has been there.
+ * Marks the partners of the next agent that a search has reached, and lists them.
+ * Answers how many are listed then, or `none` if a partner has the other mark.
  */
-function meets(
-	{ reached, counts }: t,
+function reach(
 	tables: Site_tables.t,
 	marks: Int32Array,
 	mark: number,
-	side: number,
+	other_mark: number,
+	reached: Int32Array,
 	next: number,
-): boolean {
-	const id = reached[side][next];
-	for (let site = Site_tables.arity(tables, id) - 1; site >= 0; site--) {
-		const partner = Site_tables.partner(tables, id, site);
-		if (partner < 0 || marks[partner] === mark + side) continue;
-		if (marks[partner] === mark + 1 - side) return true;
-		marks[partner] = mark + side;
-		reached[side][counts[side]++] = partner;
+	count: number,
+): number {
+	const { sites } = tables;
+	const id = reached[next];
+	const end = Site_tables.end(tables, id);
+	let now = count;
+	for (
+		let at = Site_tables.begin(tables, id);
+		at < end;
+		at += Site_tables.site_length
+	) {
+		const partner = sites[at];
+		if (partner < 0 || marks[partner] === mark) continue;
+		if (marks[partner] === other_mark) return none;
+		marks[partner] = mark;
+		reached[now++] = partner;
 	}
-	return false;
+	return now;
+}
+
+/** The same for all that are still to come. */
+function reach_all(
+	tables: Site_tables.t,
+	marks: Int32Array,
+	mark: number,
+	reached: Int32Array,
+	first: number,
+	count: number,
+): number {
+	let now = count;
+	for (let next = first; next < now; next++)
+		now = reach(tables, marks, mark, none, reached, next, now);
+	return now;
 }

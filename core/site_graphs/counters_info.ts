@@ -83,7 +83,7 @@ function of_counter_info(
 		counter_sig_name: Loc.annot_with_dummy(name),
 		counter_sig_min: Loc.annot_with_dummy(counter.min),
 		counter_sig_max: Loc.annot_with_dummy(counter.max),
-		counter_sig_visible: Signature.is_twin(name)
+		counter_sig_visible: Signature.is_inverted_counter(name)
 			? {
 					kind: "From_clte_elimination",
 					conversion: {

@@ -35,12 +35,12 @@ export const empty = (with_connected_components: boolean): t => ({
 });
 
 /** An independent mixture with the same content. */
-export const copy = (graph: t): t => ({
-	...Site_tables.copy(graph),
-	next_id: graph.next_id,
-	recycled: graph.recycled.slice(),
-	recycled_count: graph.recycled_count,
-	components: graph.components && Components.copy(graph.components),
+export const copy = (edges: t): t => ({
+	...Site_tables.copy(edges),
+	next_id: edges.next_id,
+	recycled: edges.recycled.slice(),
+	recycled_count: edges.recycled_count,
+	components: edges.components && Components.copy(edges.components),
 	visits: Visits.create(),
 });
 
@@ -61,30 +61,30 @@ export {
 // Reading, with a failure for what is not there
 
 /** Fails for a site that no agent of the mixture has. */
-function check(graph: t, id: number, site: number): void {
-	if (!(site >= 0 && site < Site_tables.arity(graph, id)))
+function check(edges: t, id: number, site: number): void {
+	if (!(site >= 0 && site < Site_tables.arity(edges, id)))
 		throw new Failure.Invalid_argument(
 			`Edges: there is no site ${site} of agent ${id}`,
 		);
 }
 
-export const is_agent = ({ id, type }: Agent.t, graph: t): boolean =>
-	Site_tables.sort(graph, id) === type;
+export const is_agent = ({ id, type }: Agent.t, edges: t): boolean =>
+	Site_tables.sort(edges, id) === type;
 
 /** A missing site is not free. */
-export function is_free(id: number, site: number, graph: t): boolean {
-	check(graph, id, site);
-	return Site_tables.partner(graph, id, site) === Site_tables.free;
+export function is_free(id: number, site: number, edges: t): boolean {
+	check(edges, id, site);
+	return Site_tables.partner(edges, id, site) === Site_tables.free;
 }
 
 export function is_internal(
 	state: number,
 	id: number,
 	site: number,
-	graph: t,
+	edges: t,
 ): boolean {
-	check(graph, id, site);
-	return Site_tables.state(graph, id, site) === state;
+	check(edges, id, site);
+	return Site_tables.state(edges, id, site) === state;
 }
 
 export function link_exists(
@@ -92,12 +92,12 @@ export function link_exists(
 	site1: number,
 	id2: number,
 	site2: number,
-	graph: t,
+	edges: t,
 ): boolean {
-	check(graph, id1, site1);
+	check(edges, id1, site1);
 	return (
-		Site_tables.partner(graph, id1, site1) === id2 &&
-		Site_tables.partner_site(graph, id1, site1) === site2
+		Site_tables.partner(edges, id1, site1) === id2 &&
+		Site_tables.partner_site(edges, id1, site1) === site2
 	);
 }
 
@@ -107,13 +107,13 @@ export function exists_fresh(
 	site: number,
 	type: number,
 	partner_site: number,
-	graph: t,
+	edges: t,
 ): number | undefined {
-	check(graph, id, site);
-	const partner = Site_tables.partner(graph, id, site);
+	check(edges, id, site);
+	const partner = Site_tables.partner(edges, id, site);
 	return partner >= 0 &&
-		Site_tables.sort(graph, partner) === type &&
-		Site_tables.partner_site(graph, id, site) === partner_site
+		Site_tables.sort(edges, partner) === type &&
+		Site_tables.partner_site(edges, id, site) === partner_site
 		? partner
 		: undefined;
 }
@@ -121,38 +121,38 @@ export function exists_fresh(
 export function link_destination(
 	id: number,
 	site: number,
-	graph: t,
+	edges: t,
 ): { readonly agent: Agent.t; readonly site: number } | undefined {
-	check(graph, id, site);
-	const partner = Site_tables.partner(graph, id, site);
+	check(edges, id, site);
+	const partner = Site_tables.partner(edges, id, site);
 	if (partner < 0) return undefined;
 	return {
-		agent: { id: partner, type: Site_tables.sort(graph, partner) },
-		site: Site_tables.partner_site(graph, id, site),
+		agent: { id: partner, type: Site_tables.sort(edges, partner) },
+		site: Site_tables.partner_site(edges, id, site),
 	};
 }
 
-export function get_internal(id: number, site: number, graph: t): number {
-	check(graph, id, site);
-	const state = Site_tables.state(graph, id, site);
+export function get_internal(id: number, site: number, edges: t): number {
+	check(edges, id, site);
+	const state = Site_tables.state(edges, id, site);
 	if (state === Site_tables.no_state)
 		throw new Failure.Failure(`Site ${site} of agent ${id} has no state`);
 	return state;
 }
 
-export function get_sort(id: number, graph: t): number {
-	const type = Site_tables.sort(graph, id);
+export function get_sort(id: number, edges: t): number {
+	const type = Site_tables.sort(edges, id);
 	if (!(type >= 0)) throw new Failure.Failure(`Agent ${id} has no type`);
 	return type;
 }
 
 export function all_agents_where(
 	holds: (id: number, type: number) => boolean,
-	graph: t,
+	edges: t,
 ): IntCollection.t {
 	const agents = IntCollection.create(0);
-	for (let id = 0; id < graph.next_id; id++) {
-		const type = Site_tables.sort(graph, id);
+	for (let id = 0; id < edges.next_id; id++) {
+		const type = Site_tables.sort(edges, id);
 		if (type !== Site_tables.nobody && holds(id, type))
 			IntCollection.add(id, agents);
 	}
@@ -162,24 +162,32 @@ export function all_agents_where(
 // Connected components
 
 /** Fails for a mixture that does not keep them. */
-function components(graph: t, operation: string): Components.t {
-	if (graph.components === undefined)
+function components(edges: t, operation: string): Components.t {
+	if (edges.components === undefined)
 		throw new ExceptionDefn.Internal_Error(
 			`Edges.${operation}: the mixture keeps no connected components`,
 		);
-	return graph.components;
+	return edges.components;
 }
 
 /** One of the agents that hang together with this one, the same for all of them. */
-export const get_connected_component = (id: number, graph: t): number =>
-	components(graph, "get_connected_component").names[id];
+export const get_connected_component = (id: number, edges: t): number =>
+	components(edges, "get_connected_component").names[id];
+
+/** How many agents hang together in the component of this name. */
+export const component_size = (name: number, graph: t): number =>
+	components(graph, "component_size").sizes[name];
+
+/** Begins with the agents of the component that has split off last. */
+export const last_part = (graph: t): Int32Array =>
+	components(graph, "last_part").last_part;
 
 export function in_same_connected_component(
 	id1: number,
 	id2: number,
-	graph: t,
+	edges: t,
 ): boolean {
-	const { names } = components(graph, "in_same_connected_component");
+	const { names } = components(edges, "in_same_connected_component");
 	return names[id1] === names[id2];
 }
 
@@ -190,60 +198,60 @@ export function add_agent(
 	requested: number | undefined,
 	signatures: Signature.s,
 	type: number,
-	graph: t,
+	edges: t,
 ): number {
-	const id = requested === undefined ? new_id(graph) : claim(graph, requested);
-	Site_tables.add(graph, signatures, id, type);
-	if (graph.components !== undefined) Components.add(graph.components, id);
+	const id = requested === undefined ? new_id(edges) : claim(edges, requested);
+	Site_tables.add(edges, signatures, id, type);
+	if (edges.components !== undefined) Components.add(edges.components, id);
 	return id;
 }
 
-const new_id = (graph: t): number =>
-	graph.recycled_count > 0
-		? graph.recycled[--graph.recycled_count]
-		: graph.next_id++;
+const new_id = (edges: t): number =>
+	edges.recycled_count > 0
+		? edges.recycled[--edges.recycled_count]
+		: edges.next_id++;
 
-function claim(graph: t, id: number): number {
-	if (id >= graph.next_id) {
-		for (let skipped = id - 1; skipped >= graph.next_id; skipped--)
-			recycle(graph, skipped);
-		graph.next_id = id + 1;
+function claim(edges: t, id: number): number {
+	if (id >= edges.next_id) {
+		for (let skipped = id - 1; skipped >= edges.next_id; skipped--)
+			recycle(edges, skipped);
+		edges.next_id = id + 1;
 		return id;
 	}
-	const { recycled, recycled_count } = graph;
+	const { recycled, recycled_count } = edges;
 	const place = recycled.lastIndexOf(id, recycled_count - 1);
 	if (recycled_count === 0 || place === -1)
 		throw new ExceptionDefn.Internal_Error(
 			`An agent was to be added with a number that is not to be had: ${id}`,
 		);
 	recycled.copyWithin(place, place + 1, recycled_count);
-	graph.recycled_count--;
+	edges.recycled_count--;
 	return id;
 }
 
-function recycle(graph: t, id: number): void {
-	if (graph.recycled_count === graph.recycled.length) {
-		const longer = new Int32Array(2 * graph.recycled.length);
-		longer.set(graph.recycled);
-		graph.recycled = longer;
+function recycle(edges: t, id: number): void {
+	if (edges.recycled_count === edges.recycled.length) {
+		const longer = new Int32Array(2 * edges.recycled.length);
+		longer.set(edges.recycled);
+		edges.recycled = longer;
 	}
-	graph.recycled[graph.recycled_count++] = id;
+	edges.recycled[edges.recycled_count++] = id;
 }
 
 /** Its bonds have to be removed before. */
-export function remove_agent(id: number, graph: t): void {
-	get_sort(id, graph);
-	Site_tables.remove(graph, id);
-	if (graph.components !== undefined) Components.remove(graph.components, id);
-	recycle(graph, id);
+export function remove_agent(id: number, edges: t): void {
+	get_sort(id, edges);
+	Site_tables.remove(edges, id);
+	if (edges.components !== undefined) Components.remove(edges.components, id);
+	recycle(edges, id);
 }
 
 // Changing bonds and states, of agents and sites that are known to be there
 
 export { set_state } from "./site_tables.ts";
 
-export const set_free = (graph: t, id: number, site: number): void =>
-	Site_tables.set_link(graph, id, site, Site_tables.free, 0);
+export const set_free = (edges: t, id: number, site: number): void =>
+	Site_tables.set_link(edges, id, site, Site_tables.free, 0);
 
 /** In place of a component: none has changed its name, or none are kept. */
 export const no_component = Components.none;
@@ -253,17 +261,17 @@ export const no_component = Components.none;
  * is now that of both agents, or `no_component`.
  */
 export function bind(
-	graph: t,
+	edges: t,
 	id1: number,
 	site1: number,
 	id2: number,
 	site2: number,
 ): number {
-	Site_tables.set_link(graph, id1, site1, id2, site2);
-	Site_tables.set_link(graph, id2, site2, id1, site1);
-	return graph.components === undefined
+	Site_tables.set_link(edges, id1, site1, id2, site2);
+	Site_tables.set_link(edges, id2, site2, id1, site1);
+	return edges.components === undefined
 		? no_component
-		: Components.merge(graph.components, graph, id1, id2);
+		: Components.merge(edges.components, edges, id1, id2);
 }
 
 /**
@@ -271,51 +279,51 @@ export function bind(
  * off, which is now that of one of the agents, or `no_component`.
  */
 export function unbind(
-	graph: t,
+	edges: t,
 	id1: number,
 	site1: number,
 	id2: number,
 	site2: number,
 ): number {
-	Site_tables.set_link(graph, id1, site1, Site_tables.missing, 0);
-	Site_tables.set_link(graph, id2, site2, Site_tables.missing, 0);
-	return graph.components === undefined
+	Site_tables.set_link(edges, id1, site1, Site_tables.missing, 0);
+	Site_tables.set_link(edges, id2, site2, Site_tables.missing, 0);
+	return edges.components === undefined
 		? no_component
-		: Components.split(graph.components, graph, graph.visits, id1, id2);
+		: Components.split(edges.components, edges, edges.visits, id1, id2);
 }
 
 // The same, with a failure for sites that are not there
 
-export function add_free(id: number, site: number, graph: t): void {
-	check(graph, id, site);
-	set_free(graph, id, site);
+export function add_free(id: number, site: number, edges: t): void {
+	check(edges, id, site);
+	set_free(edges, id, site);
 }
 
 /** Makes a free site missing. */
-export function remove_free(id: number, site: number, graph: t): void {
-	check(graph, id, site);
+export function remove_free(id: number, site: number, edges: t): void {
+	check(edges, id, site);
 	Failure.assert(
-		Site_tables.partner(graph, id, site) < 0,
+		Site_tables.partner(edges, id, site) < 0,
 		"Edges.remove_free: the site is bound",
 	);
-	Site_tables.set_link(graph, id, site, Site_tables.missing, 0);
+	Site_tables.set_link(edges, id, site, Site_tables.missing, 0);
 }
 
 export function add_internal(
 	id: number,
 	site: number,
 	state: number,
-	graph: t,
+	edges: t,
 ): void {
-	check(graph, id, site);
-	Site_tables.set_state(graph, id, site, state);
+	check(edges, id, site);
+	Site_tables.set_state(edges, id, site, state);
 }
 
 /** Answers the state that the site had. */
-export function remove_internal(id: number, site: number, graph: t): number {
-	check(graph, id, site);
-	const state = Site_tables.state(graph, id, site);
-	Site_tables.set_state(graph, id, site, Site_tables.no_state);
+export function remove_internal(id: number, site: number, edges: t): number {
+	check(edges, id, site);
+	const state = Site_tables.state(edges, id, site);
+	Site_tables.set_state(edges, id, site, Site_tables.no_state);
 	return state;
 }
 
@@ -325,11 +333,11 @@ export function add_link(
 	site1: number,
 	id2: number,
 	site2: number,
-	graph: t,
+	edges: t,
 ): number {
-	check(graph, id1, site1);
-	check(graph, id2, site2);
-	return bind(graph, id1, site1, id2, site2);
+	check(edges, id1, site1);
+	check(edges, id2, site2);
+	return bind(edges, id1, site1, id2, site2);
 }
 
 /** Answers what `unbind` does. */
@@ -338,31 +346,31 @@ export function remove_link(
 	site1: number,
 	id2: number,
 	site2: number,
-	graph: t,
+	edges: t,
 ): number {
-	check(graph, id1, site1);
-	check(graph, id2, site2);
-	return unbind(graph, id1, site1, id2, site2);
+	check(edges, id1, site1);
+	check(edges, id2, site2);
+	return unbind(edges, id1, site1, id2, site2);
 }
 
 // Text
 
 /** One agent a line, all in numbers: `4: type 1 (0{2}[7.0] 1[?] 2)`, where 1 is missing. */
-export function debug_print(graph: t): string {
+export function debug_print(edges: t): string {
 	const lines: string[] = [];
-	for (let id = 0; id < graph.next_id; id++) {
-		const type = Site_tables.sort(graph, id);
+	for (let id = 0; id < edges.next_id; id++) {
+		const type = Site_tables.sort(edges, id);
 		if (type === Site_tables.nobody) continue;
 		const sites: string[] = [];
-		for (let site = 0; site < Site_tables.arity(graph, id); site++) {
-			const state = Site_tables.state(graph, id, site);
-			const partner = Site_tables.partner(graph, id, site);
+		for (let site = 0; site < Site_tables.arity(edges, id); site++) {
+			const state = Site_tables.state(edges, id, site);
+			const partner = Site_tables.partner(edges, id, site);
 			const bond =
 				partner === Site_tables.missing
 					? "[?]"
 					: partner === Site_tables.free
 						? ""
-						: `[${partner}.${Site_tables.partner_site(graph, id, site)}]`;
+						: `[${partner}.${Site_tables.partner_site(edges, id, site)}]`;
 			sites.push(
 				`${site}${state === Site_tables.no_state ? "" : `{${state}}`}${bond}`,
 			);

@@ -4,6 +4,7 @@
  * every pattern in which the site has a part.
  */
 import * as Failure from "../dataStructures/failure.ts";
+import type * as IntCollection from "../dataStructures/intCollection.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
@@ -409,6 +410,17 @@ export function is_root_of(
 ): boolean {
 	const { content, roots } = Pattern_env.get(env, pattern);
 	if (roots?.type !== agent.type) return false;
-	full_walks[pattern] ??= Pattern.navigation(content, true);
+	full_walks[pattern] ??= Pattern.raw_to_navigation(content, true);
 	return Navigation.follow(agent, edges, full_walks[pattern]) !== undefined;
 }
+
+/** Every agent of the mixture that is the root of an instance. */
+export const roots_of_pattern = (
+	matcher: t,
+	edges: Edges.t,
+	pattern: Pattern.id,
+): IntCollection.t =>
+	Edges.all_agents_where(
+		(id, type) => is_root_of(matcher, edges, { id, type }, pattern),
+		edges,
+	);

@@ -369,7 +369,7 @@ export function embeddings(a: cc, b: cc): readonly Renaming.t[] {
  * thing said about the root and then only the bonds that lead to new nodes; the
  * full one checks everything once.
  */
-export function navigation(cc: cc, full: boolean): Navigation.t {
+export function raw_to_navigation(cc: cc, full: boolean): Navigation.t {
 	const steps: Navigation.step[] = [];
 	const root = find_root(cc);
 	if (root === undefined) return steps;

@@ -450,7 +450,7 @@ function environment(pre_env: Pattern_pre_env.t): {
 		if (weight === 0 && root !== undefined)
 			single_agents[root.type] = [id, deps];
 		if (weight !== 1) continue;
-		const [step] = Pattern.navigation(content, false);
+		const [step] = Pattern.raw_to_navigation(content, false);
 		const { port, arrow } = step;
 		Failure.assert(
 			port.source.kind === "Fresh",

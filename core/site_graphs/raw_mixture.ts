@@ -38,7 +38,7 @@ export function print_agents(
 		const bond = agent.sites[site];
 		const above_min = value_at(bond);
 		if (above_min !== undefined) {
-			if (Signature.is_twin(name)) return undefined;
+			if (Signature.is_inverted_counter(name)) return undefined;
 			const value =
 				Counters_info.get_minimum(vocabulary, agent.type, site) + above_min;
 			return name + Marks.within(Marks.in_state, Marks.counter.equal + value);

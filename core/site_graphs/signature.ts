@@ -53,18 +53,18 @@ export type s = {
 export const counter_agent_name = "counter unit";
 export const counter_agent_ports = ["a", "b"] as const;
 
-const twin_suffix = " opposite";
+const inverted_counter_suffix = " opposite";
 
 /** The name of the hidden twin that follows a counter in the opposite direction. */
-export const twin_name = (counter_name: string): string =>
-	counter_name + twin_suffix;
+export const inverted_counter_name = (counter_name: string): string =>
+	counter_name + inverted_counter_suffix;
 
-export const is_twin = (site_name: string): boolean =>
-	site_name.endsWith(twin_suffix);
+export const is_inverted_counter = (site_name: string): boolean =>
+	site_name.endsWith(inverted_counter_suffix);
 
 /** The counter that a hidden twin of this name follows. */
 export const followed_counter_name = (site_name: string): string =>
-	site_name.slice(0, -twin_suffix.length);
+	site_name.slice(0, -inverted_counter_suffix.length);
 
 /** A model has counters when the counter agent is among its declarations. */
 export function create(agents: NamedDecls.t<t>): s {
@@ -231,13 +231,13 @@ export const site_is_counter = (
 ): boolean => site_has_counter(site, get(signatures, agent)) !== undefined;
 
 /** The site of the hidden twin of a counter, if it has one. */
-export function twin(
+export function inverted_counter(
 	signatures: s,
 	agent: number,
 	site: number,
 ): number | undefined {
 	const sites = get(signatures, agent);
-	return sites.finder.get(twin_name(site_of_num(site, sites)));
+	return sites.finder.get(inverted_counter_name(site_of_num(site, sites)));
 }
 
 export function get_counter_agent_info(signatures: s): counter_agent_info {
@@ -358,7 +358,9 @@ export function print_declarations(
 		.flatMap(([agent_name, sites], agent) => {
 			if (!no_counters && is_counter_agent(signatures, agent)) return [];
 			const printed = sites.decls.flatMap(([site_name], site) =>
-				!no_counters && is_twin(site_name) ? [] : [print_declared(agent, site)],
+				!no_counters && is_inverted_counter(site_name)
+					? []
+					: [print_declared(agent, site)],
 			);
 			return (
 				`${Marks.statement.agent} ${agent_name}` +

@@ -80,6 +80,16 @@ export const sort = (tables: t, id: number): number =>
 export const arity = (tables: t, id: number): number =>
 	tables.arities[tables.sites[row(tables, id)] - 1];
 
+/** Where the partners of an agent stand in `sites`: from here on, */
+export const begin = (tables: t, id: number): number => row(tables, id) + 1;
+
+/** up to here, */
+export const end = (tables: t, id: number): number =>
+	row(tables, id) + 3 * arity(tables, id) + 1;
+
+/** and so far from each other. */
+export const site_length = 3;
+
 /** The agent at the other end of the bond, `free` or `missing`. */
 export const partner = (tables: t, id: number, site: number): number =>
 	tables.sites[place(tables, id, site)];

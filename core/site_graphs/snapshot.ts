@@ -84,7 +84,7 @@ export { export_species as export };
 export function cc_to_user_cc(
 	signatures: Signature.s,
 	complex: Complex.t,
-	{ raw = false, keep_twins = false } = {},
+	{ raw = false, keep_inverted_counters = false } = {},
 ): User_graph.connected_component {
 	const { size, types, ids, starts, sites } = complex;
 	const is_unit = (agent: number): boolean =>
@@ -98,7 +98,9 @@ export function cc_to_user_cc(
 	const places_of_sites = (type: number): readonly number[] => {
 		let place = 0;
 		site_places[type] ??= Signature.get(signatures, type).decls.map(([name]) =>
-			keep_twins || !Signature.is_twin(name) ? place++ : -1,
+			keep_inverted_counters || !Signature.is_inverted_counter(name)
+				? place++
+				: -1,
 		);
 		return site_places[type];
 	};

@@ -126,10 +126,10 @@ export function elementary_rule(
 
 // Interventions
 
-export function effect(
+export function modification(
 	no_counters: boolean,
 	model: Model.t,
-	one: Interventions.effect,
+	modification: Interventions.modification,
 ): string {
 	const expr = ([expr]: Loc.annoted<Primitives.alg_expr>) =>
 		alg_expr(no_counters, model, expr);
@@ -138,75 +138,77 @@ export function effect(
 	const pattern = (ids: readonly Pattern.id[]) =>
 		patterns(no_counters, model, ids);
 	const { effect, to_file } = Marks;
-	switch (one.kind) {
+	switch (modification.kind) {
 		case "Plot_entry":
 			return effect.plot_entry;
 		case "Iter_rule":
 			return Pp.words(
 				effect.apply,
-				expr(one.times),
-				decompiled_rule(no_counters, false, model, one.rule),
+				expr(modification.times),
+				decompiled_rule(no_counters, false, model, modification.rule),
 			);
 		case "Update":
 			return Pp.words(
 				effect.update,
-				Model.print_alg(model, one.variable),
-				expr(one.value),
+				Model.print_alg(model, modification.variable),
+				expr(modification.value),
 			);
 		case "Snapshot":
 			return Pp.words(
 				effect.snapshot,
-				text(one.file),
-				one.raw ? Interventions.print_on_or_off(true) : "",
+				text(modification.file),
+				modification.raw ? Interventions.print_on_or_off(true) : "",
 			);
 		case "Stop":
-			return Pp.words(effect.stop, text(one.file));
+			return Pp.words(effect.stop, text(modification.file));
 		case "Cflow_on":
 		case "Cflow_off":
 			return Pp.words(
 				effect.track,
-				pattern(one.patterns),
-				Interventions.print_on_or_off(one.kind === "Cflow_on"),
+				pattern(modification.patterns),
+				Interventions.print_on_or_off(modification.kind === "Cflow_on"),
 			);
 		case "Flux_on":
 			return Pp.words(
 				effect.flux_map,
-				text(one.file),
-				Interventions.print_din_kind(one.din_kind),
+				text(modification.file),
+				Interventions.print_din_kind(modification.din_kind),
 				Interventions.print_on_or_off(true),
 			);
 		case "Flux_off":
 			return Pp.words(
 				effect.flux_map,
-				text(one.file),
+				text(modification.file),
 				Interventions.print_on_or_off(false),
 			);
 		case "Print":
-			return one.file.length === 0
-				? Pp.words(effect.print, text(one.text))
+			return modification.file.length === 0
+				? Pp.words(effect.print, text(modification.text))
 				: Pp.words(
 						effect.print_to_file,
-						text(one.text),
+						text(modification.text),
 						to_file,
-						text(one.file),
+						text(modification.file),
 					);
 		case "Species_on":
 		case "Species_off":
 			return Pp.words(
 				effect.species,
 				// The file is enough to know what to end; any pattern may stand here.
-				one.kind === "Species_on" ? pattern(one.patterns) : Marks.agent.absent,
-				Interventions.print_on_or_off(one.kind === "Species_on"),
+				modification.kind === "Species_on"
+					? pattern(modification.patterns)
+					: Marks.agent.absent,
+				Interventions.print_on_or_off(modification.kind === "Species_on"),
 				to_file,
-				text(one.file),
+				text(modification.file),
 			);
 	}
 }
 
-export const intervention = (
+export const perturbation = (
 	no_counters: boolean,
 	model: Model.t,
-	{ alarm, condition, effects, repeat }: Interventions.t,
+	{ alarm, condition, effect, repeat }: Interventions.perturbation,
 ): string =>
 	Pp.words(
 		Pp.option(
@@ -215,8 +217,8 @@ export const intervention = (
 		),
 		bool_expr(no_counters, model, Loc.value(condition)),
 		Marks.intervention.do,
-		...effects.map(
-			(one) => effect(no_counters, model, one) + Marks.end_of_effect,
+		...effect.map(
+			(one) => modification(no_counters, model, one) + Marks.end_of_effect,
 		),
 		Marks.intervention.repeat,
 		bool_expr(no_counters, model, Loc.value(repeat)),
@@ -254,8 +256,8 @@ function declarations(
 		),
 		rules,
 		model.interventions.flatMap((one) =>
-			one.effects.length > 0
-				? `${statement.intervention} ${intervention(no_counters, model, one)}`
+			one.effect.length > 0
+				? `${statement.intervention} ${perturbation(no_counters, model, one)}`
 				: [],
 		),
 	];

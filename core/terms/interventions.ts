@@ -15,7 +15,7 @@ import * as Primitives from "./primitives.ts";
 
 type tests = readonly (readonly Instantiation.test<Matching_agent.t>[])[];
 
-export type effect =
+export type modification =
 	| { readonly kind: "Plot_entry" }
 	| {
 			readonly kind: "Iter_rule";
@@ -65,11 +65,11 @@ export type effect =
 	| { readonly kind: "Species_off"; readonly file: Primitives.print_expr };
 
 /** An intervention: when its condition holds, its effects are applied in order. */
-export type t = {
+export type perturbation = {
 	/** It is looked at only at the multiples of this time. */
 	readonly alarm: Nbr.t | undefined;
 	readonly condition: Loc.annoted<Primitives.bool_expr>;
-	readonly effects: readonly effect[];
+	readonly effect: readonly modification[];
 	/** After it fired it may fire again as long as this holds. */
 	readonly repeat: Loc.annoted<Primitives.bool_expr>;
 	/** Whether it applies a rule, sets a variable or stops the run. */
@@ -79,90 +79,97 @@ export type t = {
 // The expressions inside
 
 /** Those of the file names included. */
-function expressions_of_effect(
-	effect: effect,
+function expressions_of_modification(
+	modification: modification,
 ): readonly Loc.annoted<Primitives.alg_expr>[] {
-	switch (effect.kind) {
+	switch (modification.kind) {
 		case "Plot_entry":
 		case "Cflow_on":
 		case "Cflow_off":
 			return [];
 		case "Iter_rule":
-			return [effect.times, ...Primitives.expressions_of_rule(effect.rule)];
+			return [
+				modification.times,
+				...Primitives.expressions_of_rule(modification.rule),
+			];
 		case "Update":
-			return [effect.value];
+			return [modification.value];
 		case "Print":
 			return [
-				...Primitives.expressions_of_print(effect.text),
-				...Primitives.expressions_of_print(effect.file),
+				...Primitives.expressions_of_print(modification.text),
+				...Primitives.expressions_of_print(modification.file),
 			];
 		default:
-			return Primitives.expressions_of_print(effect.file);
+			return Primitives.expressions_of_print(modification.file);
 	}
 }
 
-export const expressions = ({
+export const expressions_of_perturbation = ({
 	condition,
-	effects,
+	effect,
 	repeat,
-}: t): readonly Alg_expr.annoted_either<Primitives.pattern_count, number>[] => [
-	condition,
-	...effects.flatMap(expressions_of_effect),
-	repeat,
-];
+}: perturbation): readonly Alg_expr.annoted_either<
+	Primitives.pattern_count,
+	number
+>[] => [condition, ...effect.flatMap(expressions_of_modification), repeat];
 
 type map_bool = (
 	expr: Loc.annoted<Primitives.bool_expr>,
 ) => Loc.annoted<Primitives.bool_expr>;
 
-function map_expr_effect(f: Primitives.map_expr, effect: effect): effect {
-	switch (effect.kind) {
+function map_expr_modification(
+	f: Primitives.map_expr,
+	modification: modification,
+): modification {
+	switch (modification.kind) {
 		case "Plot_entry":
 		case "Cflow_on":
 		case "Cflow_off":
-			return effect;
+			return modification;
 		case "Iter_rule": {
-			const rule = Primitives.map_expr_rule(f, effect.rule);
-			return { ...effect, times: f(effect.times), rule };
+			const rule = Primitives.map_expr_rule(f, modification.rule);
+			return { ...modification, times: f(modification.times), rule };
 		}
 		case "Update":
-			return { ...effect, value: f(effect.value) };
+			return { ...modification, value: f(modification.value) };
 		case "Print": {
-			const text = Primitives.map_expr_print(f, effect.text);
-			const file = Primitives.map_expr_print(f, effect.file);
-			return { ...effect, file, text };
+			const text = Primitives.map_expr_print(f, modification.text);
+			const file = Primitives.map_expr_print(f, modification.file);
+			return { ...modification, file, text };
 		}
 		default: {
-			const file = Primitives.map_expr_print(f, effect.file);
-			return { ...effect, file };
+			const file = Primitives.map_expr_print(f, modification.file);
+			return { ...modification, file };
 		}
 	}
 }
 
 /** Takes `repeat` first and the condition last. */
-export function map_expr(
+export function map_expr_perturbation(
 	f_alg: Primitives.map_expr,
 	f_bool: map_bool,
-	intervention: t,
-): t {
-	const repeat = f_bool(intervention.repeat);
-	const effects = intervention.effects.map((effect) =>
-		map_expr_effect(f_alg, effect),
+	perturbation: perturbation,
+): perturbation {
+	const repeat = f_bool(perturbation.repeat);
+	const effect = perturbation.effect.map((modification) =>
+		map_expr_modification(f_alg, modification),
 	);
-	const condition = f_bool(intervention.condition);
-	return { ...intervention, condition, effects, repeat };
+	const condition = f_bool(perturbation.condition);
+	return { ...perturbation, condition, effect, repeat };
 }
 
 /** Every pattern that the effect needs, in no particular order. */
-export function extract_connected_components(
-	effect: effect,
+export function extract_connected_components_m(
+	modification: modification,
 ): readonly Pattern.id[] {
-	const counted = expressions_of_effect(effect).flatMap(
+	const counted = expressions_of_modification(modification).flatMap(
 		Primitives.extract_connected_components,
 	);
-	if (effect.kind === "Iter_rule")
-		return [...counted, ...effect.rule.connected_components];
-	return "patterns" in effect ? [...counted, ...effect.patterns] : counted;
+	if (modification.kind === "Iter_rule")
+		return [...counted, ...modification.rule.connected_components];
+	return "patterns" in modification
+		? [...counted, ...modification.patterns]
+		: counted;
 }
 
 // Words
@@ -189,10 +196,12 @@ const tests = JsonUtil.list(
 	JsonUtil.list(Instantiation_codec.tree(Matching_agent.codec).test),
 );
 
-function effect_codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<effect> {
+function modification_codec(
+	range: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<modification> {
 	const expr = Loc.annoted(Primitives.alg_expr_codec(range), range);
 	const file = Primitives.print_expr_codec(range);
-	return JsonUtil.variant<effect>("Invalid modification", {
+	return JsonUtil.variant<modification>("Invalid modification", {
 		Plot_entry: ["Plot_entry", {}],
 		Iter_rule: [
 			"Iter_rule",
@@ -211,17 +220,15 @@ function effect_codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<effect> {
 	});
 }
 
-export function codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<t> {
+export function perturbation_codec(
+	range: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<perturbation> {
 	const condition = Loc.annoted(Primitives.bool_expr_codec(range), range);
-	return JsonUtil.record<t>(
-		"Invalid perturbation",
-		{
-			alarm: JsonUtil.option(Nbr.codec),
-			condition,
-			effects: JsonUtil.list(effect_codec(range)),
-			repeat: condition,
-			needs_backtrack: JsonUtil.bool,
-		},
-		{ effects: "effect" },
-	);
+	return JsonUtil.record<perturbation>("Invalid perturbation", {
+		alarm: JsonUtil.option(Nbr.codec),
+		condition,
+		effect: JsonUtil.list(modification_codec(range)),
+		repeat: condition,
+		needs_backtrack: JsonUtil.bool,
+	});
 }

@@ -38,7 +38,7 @@ export type t = Alg_dependencies.t & {
 	readonly observables: readonly Loc.annoted<Primitives.alg_expr>[];
 	readonly ast_rules: readonly syntactic_rule[];
 	readonly rules: readonly Primitives.elementary_rule[];
-	readonly interventions: readonly Interventions.t[];
+	readonly interventions: readonly Interventions.perturbation[];
 	readonly contact_map: Contact_map.t;
 };
 
@@ -111,7 +111,7 @@ export const fold_mixture_in_expr = <Acc>(
 ): Acc =>
 	[
 		...expressions(model),
-		...model.interventions.flatMap(Interventions.expressions),
+		...model.interventions.flatMap(Interventions.expressions_of_perturbation),
 	].reduce((acc, expr) => Alg_expr.fold_on_mixture(f, acc, expr), start);
 
 // Before a run
@@ -153,7 +153,7 @@ export function propagate_constant(
 		variables[id] = [name, alg(definition)];
 	});
 	const interventions = model.interventions.map((intervention) =>
-		Interventions.map_expr(alg, bool, intervention),
+		Interventions.map_expr_perturbation(alg, bool, intervention),
 	);
 	return {
 		...model,
@@ -166,8 +166,8 @@ export function propagate_constant(
 
 /** For runs without limits: refuses a model that would go on for ever. */
 export function check_if_counter_is_filled_eno({ interventions }: t): void {
-	const can_stop = interventions.some(({ effects }) =>
-		effects.some(({ kind }) => kind === "Stop"),
+	const can_stop = interventions.some(({ effect }) =>
+		effect.some(({ kind }) => kind === "Stop"),
 	);
 	if (!can_stop)
 		throw new ExceptionDefn.Malformed_Decl(
@@ -259,7 +259,7 @@ function model_codec(range: JsonUtil.codec<Loc.t>): JsonUtil.codec<t> {
 			),
 			rules: JsonUtil.list(Primitives.rule_codec(range)),
 			contact_map: Contact_map.codec,
-			interventions: JsonUtil.list(Interventions.codec(range)),
+			interventions: JsonUtil.list(Interventions.perturbation_codec(range)),
 			dependencies_in_time: DepSet.codec,
 			dependencies_in_event: DepSet.codec,
 			algs_reverse_dependencies: dependencies,

@@ -113,7 +113,7 @@ function counter_texts(
 	const minimum = (site: number): number =>
 		Counters_info.get_minimum(vocabulary, agent.ra_type, site);
 	const base = read(agent.ra_ports[site]);
-	const twin_site = Signature.twin(signatures, agent.ra_type, site);
+	const twin_site = Signature.inverted_counter(signatures, agent.ra_type, site);
 	const twin =
 		twin_site === undefined ? undefined : read(agent.ra_ports[twin_site]);
 	const change = (delta: number) =>
@@ -164,7 +164,7 @@ function print_agent(
 			!no_counters &&
 			Signature.site_is_counter(signatures, agent.ra_type, site)
 		) {
-			if (Signature.is_twin(name)) return;
+			if (Signature.is_inverted_counter(name)) return;
 			const counter = counter_texts(vocabulary, agent, site, read);
 			const text = counter && texts.counter(counter);
 			if (text) sites.push(name + Marks.within(Marks.in_state, text));

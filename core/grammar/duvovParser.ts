@@ -2,7 +2,7 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import type * as Cst from "./cst.ts";
-import * as Lexer3 from "./lexer3.ts";
+import * as DuvovLexer from "./duvovLexer.ts";
 import type * as Model_file from "./model_file.ts";
 import * as Reader from "./reader.ts";
 import * as Site3 from "./site3.ts";
@@ -64,12 +64,12 @@ function problem(token: Token.t): string | undefined {
 
 /** Each line is a statement. The first error ends the reading. */
 export const model: Model_file.reader = (text, file) => {
-	const lexer = Lexer3.make(text);
+	const lexer = DuvovLexer.make(text);
 	const statements: Cst.statement[] = [];
 	const errors: ExceptionDefn.Syntax_Error[] = [];
 	try {
-		while (Lexer3.begin_line(lexer)) {
-			const reader = Reader.make(syntax, file, () => Lexer3.token(lexer));
+		while (DuvovLexer.begin_line(lexer)) {
+			const reader = Reader.make(syntax, file, () => DuvovLexer.token(lexer));
 			reader.construct = "Syntax error";
 			statements.push(...Statement.statement(reader));
 			if (!Reader.is_at_end(reader)) Reader.expected(reader, "a new line");

@@ -3,16 +3,16 @@
  * so the end of a line is an end for those who read tokens.
  */
 import * as Marks from "../dataStructures/marks.ts";
-import * as Lexer4 from "./lexer4.ts";
+import * as Klexer4 from "./klexer4.ts";
 import type * as Token from "./token.ts";
 
-export type t = Lexer4.t & {
+export type t = Klexer4.t & {
 	/** A text whose closing quote is missing: it holds the rest of the model. */
 	unclosed: Token.t | undefined;
 };
 
 export const make = (text: string): t => ({
-	...Lexer4.make(text),
+	...Klexer4.make(text),
 	unclosed: undefined,
 });
 
@@ -35,7 +35,7 @@ export function token(lexer: t): Token.t {
 		lexer.at++;
 		return { kind: "mark", text: first, line, chr };
 	}
-	const token = Lexer4.token(lexer);
+	const token = Klexer4.token(lexer);
 	return words.has(token.text) ? { ...token, kind: "mark" } : token;
 }
 

@@ -13,18 +13,22 @@ import type * as Scope from "./scope.ts";
 const opposite = (value: number) => Counters_info.translate("opposite", value);
 
 /** A counter's twin, and what values and changes become there. */
-type twin = {
+export type twin = {
 	readonly site: number;
 	readonly value: (value: number) => number;
 	readonly delta: (delta: number) => number;
 };
 
-export function of_counter(
+export function twin(
 	scope: Scope.t,
 	agent_type: number,
 	site: number,
 ): twin | undefined {
-	const twin_site = Signature.twin(scope.signatures, agent_type, site);
+	const twin_site = Signature.inverted_counter(
+		scope.signatures,
+		agent_type,
+		site,
+	);
 	if (twin_site === undefined) return undefined;
 	const { convert_value, convert_delta } = Counters_info.get_conversion_info(
 		Counters_info.get_counter_sig(scope, agent_type, twin_site),
@@ -103,7 +107,7 @@ function twin_declaration(counter: Ast.counter_sig): Ast.counter_sig {
 		return Loc.copy_annot(bound, opposite(bound[0]));
 	});
 	return {
-		counter_sig_name: [Signature.twin_name(name), range],
+		counter_sig_name: [Signature.inverted_counter_name(name), range],
 		counter_sig_min: min,
 		counter_sig_max: max,
 		counter_sig_visible: {

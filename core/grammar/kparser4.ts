@@ -5,7 +5,7 @@ import * as Marks from "../dataStructures/marks.ts";
 import type * as Ast from "./ast.ts";
 import type * as Cst from "./cst.ts";
 import * as Expression from "./expression.ts";
-import * as Lexer4 from "./lexer4.ts";
+import * as Klexer4 from "./klexer4.ts";
 import * as Reader from "./reader.ts";
 import * as Site4 from "./site4.ts";
 import * as Statement from "./statement.ts";
@@ -51,15 +51,15 @@ export function model(
 }
 
 function reader_of(text: string, file: string): Reader.t {
-	const lexer = Lexer4.make(text);
-	return Reader.make(syntax, file, () => Lexer4.token(lexer));
+	const lexer = Klexer4.make(text);
+	return Reader.make(syntax, file, () => Klexer4.token(lexer));
 }
 
 /** The effects of an intervention that is typed while a simulation is paused. */
 export const standalone_effect_list = (
 	text: string,
 	file = "",
-): readonly Ast.effect[] => whole(text, file, Statement.effects);
+): readonly Ast.modif_expr[] => whole(text, file, Statement.effects);
 
 /** The condition under which a simulation that goes on is to pause again. */
 export const standalone_bool_expr = (
