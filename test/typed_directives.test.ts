@@ -131,6 +131,15 @@ test("what can't be typed is refused, and the run stays as it was", async () => 
 	expect(holds(run, "|B(x[.])| = 98")).toBe(true);
 });
 
+test("a typed change can't take a counter past its maximum", async () => {
+	const run = await start(`%agent: A(c{=0/+=2}, x{u p})
+A(x{u/p}) @ 1
+%init: 5 A()`);
+	expect(() => type(run, "$APPLY 9 A(c{+=1})")).toThrow("passing 2");
+	type(run, "$APPLY 9 A(c{=0/+=1})");
+	expect(holds(run, "|A(c{=1})| = 5")).toBe(true);
+});
+
 test("the patterns of a model are found in what a pattern describes", async () => {
 	const { model } = await compiled(Models.catalyst);
 	const bound = model.rules[1].connected_components[0];

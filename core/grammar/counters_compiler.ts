@@ -130,6 +130,16 @@ export function annotate_counters(
 				`The running model can't tell whether counter "${counter_name[0]}" is at most ${test.value}: it has no such test itself`,
 				range,
 			);
+		if (
+			delta > 0 &&
+			test?.kind !== "CEQ" &&
+			twin === undefined &&
+			max < Infinity
+		)
+			throw new ExceptionDefn.Malformed_Decl(
+				`The running model can't keep counter "${counter_name[0]}" from passing ${max}: say which value is changed, as in ${counter_name[0]}{=${min}/+=${delta}}`,
+				delta_range,
+			);
 		add(site, is_at_most ? undefined : test, delta);
 		if (twin !== undefined)
 			add(
