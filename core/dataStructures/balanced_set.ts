@@ -78,31 +78,20 @@ function random<K>(draw: (bound: number) => number, s: t<K>): K | undefined {
 
 type warn<P, E> = Balanced_tree.warn<P, E>;
 
-function min_elt_with_logs<K, P, E>(
-	warn: warn<P, E>,
-	parameters: P,
-	error: E,
-	s: t<K>,
-): K | undefined {
-	if (s.height === 0) {
-		const exception = new Failure.Not_found("Set.min_elt");
-		report(warn, parameters, error, exception, "the set is empty");
-	}
-	return min_elt(s);
-}
-
-function remove_min_elt_with_logs<K, P, E>(
-	warn: warn<P, E>,
-	parameters: P,
-	error: E,
-	s: t<K>,
-): t<K> {
-	if (s.height === 0) {
-		const exception = new Failure.Not_found("Set.remove_min_elt");
-		report(warn, parameters, error, exception, "the set is empty");
-	}
-	return Balanced_tree.remove_first(s);
-}
+/** The `_with_logs` twin of an operation: it reports the problem if `is_misused`. */
+const reporting =
+	<A extends readonly unknown[], R>(
+		operation: (...args: A) => R,
+		is_misused: (result: R, ...args: A) => boolean,
+		exception: () => Error,
+		problem: string,
+	) =>
+	<P, E>(warn: warn<P, E>, parameters: P, error: E, ...args: A): R => {
+		const result = operation(...args);
+		if (is_misused(result, ...args))
+			report(warn, parameters, error, exception(), problem);
+		return result;
+	};
 
 // What needs it
 
@@ -233,68 +222,50 @@ export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 
 	// Twins that report
 
-	function add_with_logs<P, E>(
-		warn: warn<P, E>,
-		parameters: P,
-		error: E,
-		x: K,
-		s: t<K>,
-	): t<K> {
-		const added = add(x, s);
-		if (added === s) {
-			const exception = new Failure.Failure("Set.add");
-			report(warn, parameters, error, exception, "already an element");
-		}
-		return added;
-	}
+	const already_there = () => new Failure.Failure("Set.add");
 
-	function remove_with_logs<P, E>(
-		warn: warn<P, E>,
-		parameters: P,
-		error: E,
-		x: K,
-		s: t<K>,
-	): t<K> {
-		const rest = remove(x, s);
-		if (rest === s) {
-			const exception = new Failure.Not_found("Set.remove");
-			report(warn, parameters, error, exception, "not an element");
-		}
-		return rest;
-	}
+	const add_with_logs = reporting(
+		add,
+		(added, _, s) => added === s,
+		already_there,
+		"already an element",
+	);
 
-	function join_with_logs<P, E>(
-		warn: warn<P, E>,
-		parameters: P,
-		error: E,
-		left: t<K>,
-		x: K,
-		right: t<K>,
-	): t<K> {
-		if (left.height === 0)
-			return add_with_logs(warn, parameters, error, x, right);
-		if (right.height === 0)
-			return add_with_logs(warn, parameters, error, x, left);
-		return join(left, x, right);
-	}
+	/** The result is too small where `x` was there before. */
+	const join_with_logs = reporting(
+		join,
+		(joined, left, _, right) => joined.size === left.size + right.size,
+		already_there,
+		"already an element",
+	);
 
-	const concat_with_logs = <P, E>(
-		warn: warn<P, E>,
-		parameters: P,
-		error: E,
-		s1: t<K>,
-		s2: t<K>,
-	): t<K> =>
-		s1.height === 0 || s2.height === 0
-			? concat(s1, s2)
-			: join_with_logs(
-					warn,
-					parameters,
-					error,
-					s1,
-					Balanced_tree.first(s2).key,
-					Balanced_tree.remove_first(s2),
-				);
+	const concat_with_logs = reporting(
+		concat,
+		(all, s1, s2) => all.size < s1.size + s2.size,
+		already_there,
+		"already an element",
+	);
+
+	const remove_with_logs = reporting(
+		remove,
+		(rest, _, s) => rest === s,
+		() => new Failure.Not_found("Set.remove"),
+		"not an element",
+	);
+
+	const min_elt_with_logs = reporting(
+		min_elt<K>,
+		(_, s) => s.height === 0,
+		() => new Failure.Not_found("Set.min_elt"),
+		"the set is empty",
+	);
+
+	const remove_min_elt_with_logs = reporting(
+		Balanced_tree.remove_first<K, undefined>,
+		(_, s) => s.height === 0,
+		() => new Failure.Not_found("Set.remove_min_elt"),
+		"the set is empty",
+	);
 
 	/** The union, where `adder` decides about an element that is there already. */
 	const union_gen = <P, E>(
