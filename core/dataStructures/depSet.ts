@@ -3,8 +3,7 @@
  * of `Operator.compare_rev_dep`: it is walked and searched like any other array,
  * and never changed.
  */
-import * as Json from "./json.ts";
-import type * as JsonUtil from "./jsonUtil.ts";
+import * as JsonUtil from "./jsonUtil.ts";
 import * as List_util from "./list_util.ts";
 import * as Operator from "./operator.ts";
 
@@ -45,12 +44,8 @@ const of_list = (elements: readonly Operator.rev_dep[]): t =>
 		elements.toSorted(Operator.compare_rev_dep),
 	);
 
-export const codec: JsonUtil.codec<t> = {
-	to_json: (set) => set.map(Operator.rev_dep_codec.to_json),
-	of_json: (json) => {
-		if (json === null) return empty;
-		if (!Json.is_list(json))
-			return Json.refuse("Incorrect dependency set", json);
-		return of_list(json.map(Operator.rev_dep_codec.of_json));
-	},
-};
+export const codec: JsonUtil.codec<t> = JsonUtil.map(
+	JsonUtil.list(Operator.rev_dep_codec, "Incorrect dependency set"),
+	(set) => set,
+	of_list,
+);

@@ -53,23 +53,17 @@ export const members = ({ names, values }: members): readonly member[] =>
 
 export const is_list = (json: t): json is readonly t[] => Array.isArray(json);
 
-export const is_object = (json: t): json is members =>
+const is = (kind: string, json: t): boolean =>
 	typeof json === "object" &&
 	json !== null &&
 	"kind" in json &&
-	json.kind === "object";
+	json.kind === kind;
 
-export const is_real = (json: t): json is real =>
-	typeof json === "object" &&
-	json !== null &&
-	"kind" in json &&
-	json.kind === "real";
+export const is_object = (json: t): json is members => is("object", json);
 
-const is_delayed = (json: t): json is delayed =>
-	typeof json === "object" &&
-	json !== null &&
-	"kind" in json &&
-	json.kind === "delayed";
+export const is_real = (json: t): json is real => is("real", json);
+
+const is_delayed = (json: t): json is delayed => is("delayed", json);
 
 /** The value of the first member with this name, `undefined` without one. */
 export const member = (
@@ -177,7 +171,7 @@ function scalar_text(value: null | boolean | string | number | real): string {
 }
 
 /** The shortest text that reads back as the same real, and as a real. */
-export function real_text(value: number): string {
+function real_text(value: number): string {
 	if (!Number.isFinite(value))
 		throw new Type_error("JSON has no infinite numbers", String(value));
 	const text = Object.is(value, -0) ? "-0" : String(value);
@@ -186,11 +180,7 @@ export function real_text(value: number): string {
 
 export function to_string(json: t): string {
 	const chunks: string[] = [];
-	write((text) => {
-		// Asked for a character, the engine lets go of the pieces of the text.
-		text.charCodeAt(0);
-		chunks.push(text);
-	}, json);
+	write((text) => chunks.push(text), json);
 	return chunks.join("");
 }
 

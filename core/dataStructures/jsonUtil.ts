@@ -220,7 +220,8 @@ export function record_with_defaults<T extends object>(
 			const value = { ...defaults };
 			for (const [member, inner] of Json.members(json)) {
 				const name = names.find((one) => one === member);
-				if (name === undefined) return Json.refuse(error_msg, json);
+				if (name === undefined)
+					return Json.refuse(`${error_msg}: it has no "${member}"`, json);
 				value[name] = fields[name].of_json(inner);
 			}
 			return value;

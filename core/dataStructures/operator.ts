@@ -3,7 +3,6 @@
  * so that it reads back as the same expression, and their names in JSON. Also
  * what has to be looked at again when a value changes.
  */
-import * as Json from "./json.ts";
 import * as JsonUtil from "./jsonUtil.ts";
 import * as Marks from "./marks.ts";
 
@@ -210,16 +209,16 @@ export const compare_rev_dep = (a: rev_dep, b: rev_dep): number =>
 
 export const print_rev_dep = ({ kind, id }: rev_dep): string => `${kind} ${id}`;
 
-const is_kind = (json: Json.t): json is rev_dep["kind"] =>
-	typeof json === "string" && Object.hasOwn(kinds, json);
+const incorrect = "Incorrect rev_dep";
 
-export const rev_dep_codec: JsonUtil.codec<rev_dep> = {
-	to_json: ({ kind, id }) => [kind, id],
-	of_json: (json) => {
-		if (Json.is_list(json) && json.length === 2) {
-			const [kind, id] = json;
-			if (is_kind(kind) && typeof id === "number") return { kind, id };
-		}
-		return Json.refuse("Incorrect rev_dep", json);
-	},
-};
+export const rev_dep_codec = JsonUtil.refused_whole(
+	incorrect,
+	JsonUtil.row<rev_dep>(incorrect, {
+		kind: JsonUtil.enumeration(incorrect, {
+			ALG: "ALG",
+			RULE: "RULE",
+			MODIF: "MODIF",
+		}),
+		id: JsonUtil.int,
+	}),
+);

@@ -95,30 +95,15 @@ function severity_of_json(json: Json.t): severity {
 	);
 }
 
-export const message_codec: JsonUtil.codec<message> = {
-	to_json: ({ severity, text, range }) => {
-		const members: Json.member[] = [
-			["severity", severity],
-			["text", text],
-		];
-		if (range !== undefined) members.push(["range", Loc.codec.to_json(range)]);
-		return Json.object(members);
+export const message_codec = JsonUtil.record_with_defaults<message>(
+	"Not a correct message",
+	{ severity: "error", text: "" },
+	{
+		severity: { to_json: (severity) => severity, of_json: severity_of_json },
+		text: JsonUtil.string,
+		range: JsonUtil.option(Loc.codec),
 	},
-	of_json: (json) => {
-		if (!Json.is_object(json))
-			return Json.refuse("Not a correct message", json);
-		let message: message = { severity: "error", text: "" };
-		for (const [name, value] of Json.members(json))
-			if (name === "severity")
-				message = { ...message, severity: severity_of_json(value) };
-			else if (name === "text")
-				message = { ...message, text: JsonUtil.string.of_json(value) };
-			else if (name === "range")
-				message = { ...message, range: Loc.codec.of_json(value) };
-			else return Json.refuse(`A message has no field "${name}"`, json);
-		return message;
-	},
-};
+);
 
 export const messages_codec = JsonUtil.list(message_codec);
 
