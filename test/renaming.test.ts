@@ -15,6 +15,7 @@ test("numbers have the images they were given, and no others", () => {
 	for (const source of [1, 4, 100, -1])
 		expect(() => Renaming.apply(made, source)).toThrow(Renaming.Unmapped);
 	expect(Renaming.image(made)).toEqual([1, 4]);
+	expect(Renaming.first_image(made)).toBe(4);
 	expect(Renaming.to_list(Renaming.identity([5, 3]))).toEqual([
 		[3, 3],
 		[5, 5],

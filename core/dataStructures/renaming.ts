@@ -58,6 +58,15 @@ export function apply(renaming: t, source: number): number {
 	return image;
 }
 
+/**
+ * The image of the least number that has one, -1 without any. All placements of
+ * one connected pattern differ in it.
+ */
+export function first_image({ images }: t): number {
+	for (const image of images) if (image !== none) return image;
+	return none;
+}
+
 /** All images in increasing order. */
 export const image = (renaming: t): readonly number[] =>
 	[...new Set(to_list(renaming).map(([, image]) => image))].sort(

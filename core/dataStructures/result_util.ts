@@ -101,7 +101,7 @@ export const message_codec = JsonUtil.record_with_defaults<message>(
 	{
 		severity: { to_json: (severity) => severity, of_json: severity_of_json },
 		text: JsonUtil.string,
-		range: JsonUtil.option(Loc.codec),
+		range: { ...JsonUtil.option(Loc.codec), of_json: Loc.codec.of_json },
 	},
 );
 
