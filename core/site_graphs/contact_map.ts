@@ -4,7 +4,7 @@
  */
 import * as Failure from "../dataStructures/failure.ts";
 import * as Json from "../dataStructures/json.ts";
-import type * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import type * as SetMap from "../dataStructures/setMap.ts";
@@ -84,49 +84,43 @@ export function print_cycles(signatures: Signature.s, contact_map: t): string {
 
 // JSON
 
-function expect_list(json: Json.t, error_msg: string): readonly Json.t[] {
-	if (!Json.is_list(json)) return Json.refuse(error_msg, json);
-	return json;
-}
+const set_codec = <K>(
+	{ Set: Sets }: SetMap.instance<K>,
+	element: JsonUtil.codec<K>,
+	error_msg: string,
+): JsonUtil.codec<SetMap.set<K>> =>
+	JsonUtil.map<readonly K[], SetMap.set<K>>(
+		JsonUtil.items(JsonUtil.refused_whole(error_msg, element)),
+		Sets.elements,
+		(elements) =>
+			elements.reduce((set, element) => Sets.add(element, set), Sets.empty),
+	);
 
-function expect_int(json: Json.t, error_msg: string, whole = json): number {
-	if (typeof json !== "number") return Json.refuse(error_msg, whole);
-	return json;
-}
+const row = JsonUtil.row<site>("bla3", {
+	states: set_codec(Mods.IntSetMap, JsonUtil.int, "bla1"),
+	partners: set_codec(
+		Mods.Int2SetMap,
+		JsonUtil.compact_pair(JsonUtil.int, JsonUtil.int),
+		"bla2",
+	),
+});
+
+const site_codec: JsonUtil.codec<site> = {
+	to_json: row.to_json,
+	of_json: (json) => {
+		const is_other_list =
+			Json.is_list(json) && !(json.length === 2 && json.every(Json.is_list));
+		if (is_other_list) throw new Failure.Not_found();
+		return row.of_json(json);
+	},
+};
 
 /** For every site a list of its states and one of its partners. */
-export const codec: JsonUtil.codec<t> = {
-	to_json: (contact_map) =>
-		contact_map.map((sites) =>
-			sites.map(({ states, partners }) => [
-				States.elements(states),
-				Partners.elements(partners),
-			]),
-		),
-	of_json: (json) =>
-		expect_list(json, "Not a correct contact map").map((sites) =>
-			expect_list(sites, "bla4").map((site) => {
-				const lists = expect_list(site, "bla3");
-				const [states, partners] = lists;
-				if (lists.length !== 2 || !lists.every(Json.is_list))
-					throw new Failure.Not_found();
-				return {
-					states: expect_list(states, "bla1").reduce<site["states"]>(
-						(set, state) => States.add(expect_int(state, "bla1"), set),
-						States.empty,
-					),
-					partners: expect_list(partners, "bla2").reduce<site["partners"]>(
-						(set, partner) => {
-							const pair = expect_list(partner, "bla2");
-							if (pair.length !== 2) return Json.refuse("bla2", partner);
-							const [agent, site] = pair.map((id) =>
-								expect_int(id, "bla2", partner),
-							);
-							return Partners.add([agent, site], set);
-						},
-						Partners.empty,
-					),
-				};
-			}),
-		),
-};
+export const codec: JsonUtil.codec<t> = JsonUtil.map(
+	JsonUtil.items(
+		JsonUtil.items(site_codec, "bla4"),
+		"Not a correct contact map",
+	),
+	(contact_map) => contact_map,
+	(contact_map) => contact_map.map((sites) => [...sites]),
+);

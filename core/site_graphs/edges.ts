@@ -9,6 +9,7 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import * as IntCollection from "../dataStructures/intCollection.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import type * as Agent from "./agent.ts";
 import * as Components from "./components.ts";
 import type * as Signature from "./signature.ts";
@@ -175,12 +176,12 @@ export const get_connected_component = (id: number, edges: t): number =>
 	components(edges, "get_connected_component").names[id];
 
 /** How many agents hang together in the component of this name. */
-export const component_size = (name: number, graph: t): number =>
-	components(graph, "component_size").sizes[name];
+export const component_size = (name: number, edges: t): number =>
+	components(edges, "component_size").sizes[name];
 
 /** Begins with the agents of the component that has split off last. */
-export const last_part = (graph: t): Int32Array =>
-	components(graph, "last_part").last_part;
+export const last_part = (edges: t): Int32Array =>
+	components(edges, "last_part").last_part;
 
 export function in_same_connected_component(
 	id1: number,
@@ -230,11 +231,10 @@ function claim(edges: t, id: number): number {
 }
 
 function recycle(edges: t, id: number): void {
-	if (edges.recycled_count === edges.recycled.length) {
-		const longer = new Int32Array(2 * edges.recycled.length);
-		longer.set(edges.recycled);
-		edges.recycled = longer;
-	}
+	edges.recycled = List_util.with_room(
+		edges.recycled,
+		edges.recycled_count + 1,
+	);
 	edges.recycled[edges.recycled_count++] = id;
 }
 
@@ -327,31 +327,25 @@ export function remove_internal(id: number, site: number, edges: t): number {
 	return state;
 }
 
+const with_checked_ends =
+	(change: typeof bind) =>
+	(
+		id1: number,
+		site1: number,
+		id2: number,
+		site2: number,
+		edges: t,
+	): number => {
+		check(edges, id1, site1);
+		check(edges, id2, site2);
+		return change(edges, id1, site1, id2, site2);
+	};
+
 /** Answers what `bind` does. */
-export function add_link(
-	id1: number,
-	site1: number,
-	id2: number,
-	site2: number,
-	edges: t,
-): number {
-	check(edges, id1, site1);
-	check(edges, id2, site2);
-	return bind(edges, id1, site1, id2, site2);
-}
+export const add_link = with_checked_ends(bind);
 
 /** Answers what `unbind` does. */
-export function remove_link(
-	id1: number,
-	site1: number,
-	id2: number,
-	site2: number,
-	edges: t,
-): number {
-	check(edges, id1, site1);
-	check(edges, id2, site2);
-	return unbind(edges, id1, site1, id2, site2);
-}
+export const remove_link = with_checked_ends(unbind);
 
 // Text
 

@@ -53,36 +53,38 @@ export type work = {
 	pending: Agent.t | undefined;
 };
 
+const without_patterns = (
+	{ signatures, counters_info }: Counters_info.vocabulary,
+	id_by_type: number[][],
+): t => ({
+	signatures,
+	counters_info,
+	id_by_type,
+	next_node_id: 1 + id_by_type.flat().reduce((a, b) => Math.max(a, b), 0),
+	patterns: [],
+	alike: new Map(),
+	latest: [],
+	in_use: false,
+});
+
 export function empty(
 	signatures: Signature.s,
 	counters_info: Counters_info.t,
 ): t {
-	const pre_env: t = {
-		signatures,
-		counters_info,
-		id_by_type: signatures.agents.decls.map(() => []),
-		next_node_id: 1,
-		patterns: [],
-		alike: new Map(),
-		latest: [],
-		in_use: false,
-	};
+	const pre_env = without_patterns(
+		{ signatures, counters_info },
+		signatures.agents.decls.map(() => []),
+	);
 	add_cc(pre_env, Pattern.create([], new Map()), false);
 	return pre_env;
 }
 
 /** To add patterns to an environment, which itself stays as it is. */
 export function of_env(env: Pattern_env.t): t {
-	const pre_env: t = {
-		signatures: env.signatures,
-		counters_info: env.counters_info,
-		id_by_type: env.id_by_type.map((ids) => [...ids]),
-		next_node_id: 1 + env.id_by_type.flat().reduce((a, b) => Math.max(a, b), 0),
-		patterns: [],
-		alike: new Map(),
-		latest: [],
-		in_use: false,
-	};
+	const pre_env = without_patterns(
+		env,
+		env.id_by_type.map((ids) => [...ids]),
+	);
 	for (const { content, roots, deps, sons } of env.dag)
 		store(pre_env, content, roots, deps, [...sons]);
 	return pre_env;
