@@ -61,30 +61,33 @@ function* read_chunks(name: string): Generator<string> {
 	}
 }
 
+let is_interrupted = false;
+let interrupted_at = Number.NEGATIVE_INFINITY;
+let stop_waiting = (): void => {};
+
+/** A second Ctrl-C ends a program that hasn't noticed the first one. */
+process.on("SIGINT", () => {
+	// What the terminal sends to all, npm may hand on once more.
+	if (performance.now() - interrupted_at < 500) return;
+	interrupted_at = performance.now();
+	if (is_interrupted) process.exit(130);
+	is_interrupted = true;
+	stop_waiting();
+});
+
 let typed: readline.Interface | undefined;
 let typed_lines: AsyncIterator<string> | undefined;
 
 /** Ctrl-C ends the waiting. */
-async function read_line(): Promise<string | undefined> {
+function read_line(): Promise<string | undefined> {
 	typed ??= readline.createInterface({ input: process.stdin });
 	typed_lines ??= typed[Symbol.asyncIterator]();
 	const line = typed_lines.next().then(({ value }) => value);
-	let interrupt = () => {};
 	const interruption = new Promise<undefined>((resolve) => {
-		interrupt = () => resolve(undefined);
+		stop_waiting = () => resolve(undefined);
 	});
-	process.once("SIGINT", interrupt);
-	const answer = await Promise.race([line, interruption]);
-	process.off("SIGINT", interrupt);
-	return answer;
+	return Promise.race([line, interruption]);
 }
-
-/** A second Ctrl-C ends a program that hasn't noticed the first one. */
-let is_interrupted = false;
-process.on("SIGINT", () => {
-	if (is_interrupted) process.exit(130);
-	is_interrupted = true;
-});
 
 const { stderr, stdout } = process;
 /** Who reads along may leave early (`| head`): the files are written all the same. */

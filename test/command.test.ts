@@ -241,6 +241,17 @@ test("the changes of activities are written where the model wants them", async (
 	});
 });
 
+test.each([
+	["data", /^$/],
+	["data.tsv", /^$/],
+	["data.pdf", /^Warning: data.pdf will be a table/],
+])("a plot in %s is a table, which may need a word", async (file, errors) => {
+	const { simulate, screen, disk } = terminal(models);
+	await simulate(`binding.duvov -l 1 -o ${file}`);
+	expect(disk.get(file)).toMatch(/^time[,\t]AB/);
+	expect(screen.errors).toMatch(errors);
+});
+
 test("a model that plots nothing leaves no plot", async () => {
 	const { simulate, disk } = terminal({ model: "%agent: A(x) %init: 1 A()" });
 	await simulate("model --no-log -d out");

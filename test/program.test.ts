@@ -22,7 +22,12 @@ beforeAll(() => {
 /** A user in a directory of their own, who may grow impatient once a file is there. */
 async function simulate(
 	words: string,
-	{ interrupted_at = undefined as string | undefined, is_read = true } = {},
+	{
+		interrupted_at = undefined as string | undefined,
+		/** With some shells npm hands on an interruption that has come already. */
+		is_echoed = false,
+		is_read = true,
+	} = {},
 ) {
 	const here = mkdtempSync(join(tmpdir(), "duvov-"));
 	onTestFinished(() => rmSync(here, { recursive: true }));
@@ -42,8 +47,10 @@ async function simulate(
 		text += more;
 	});
 	const watch = setInterval(() => {
-		if (interrupted_at !== undefined && existsSync(file(interrupted_at)))
-			program.kill("SIGINT");
+		if (interrupted_at === undefined || !existsSync(file(interrupted_at)))
+			return;
+		program.kill("SIGINT");
+		if (is_echoed) setTimeout(() => program.kill("SIGINT"), 1);
 	}, 500);
 	const status = await new Promise((resolve) => program.on("close", resolve));
 	clearInterval(watch);
@@ -72,6 +79,7 @@ test("a run whose words nobody reads leaves its files", async () => {
 test("Ctrl-C ends a run in order", async () => {
 	const { status, text, read } = await simulate("binding.duvov", {
 		interrupted_at: "data.csv",
+		is_echoed: true,
 	});
 	expect(status).toBe(0);
 	expect(text).toContain("The run was interrupted at time");

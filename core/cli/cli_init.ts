@@ -140,11 +140,12 @@ function read_initial_mixture(
 ): initial_mixture | undefined {
 	if (file === undefined) return undefined;
 	// Snapshots are in the newer syntax, whatever the model is in.
-	const text = context.host.read_file(file);
-	const is_newer = Kparser4.model(text, file).errors.length === 0;
+	const is_older =
+		scope.syntax_version === "V3" &&
+		Kparser4.model(context.host.read_file(file), file).errors.length > 0;
 	const { init, configurations } = get_ast_from_list_of_files(
 		context,
-		is_newer ? "V4" : scope.syntax_version,
+		is_older ? "V3" : "V4",
 		[file],
 	);
 	return {

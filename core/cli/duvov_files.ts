@@ -71,7 +71,7 @@ async function check_not_exists(files: t, name: string): Promise<void> {
 	const answer = await host.read_line();
 	if (answer === undefined)
 		throw new Failure.Failure(
-			'\nNobody is there to answer. With "-mode batch" files are overwritten',
+			'\nWithout an answer nothing is overwritten. With "-mode batch" nothing is asked',
 		);
 	if (!agreement.has(answer)) throw new Failure.Exit(1);
 	files.overwrite_permission = true;

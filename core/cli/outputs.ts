@@ -266,6 +266,12 @@ function open_plot(
 		return { kind: "Picture", store, channel };
 	}
 	const is_tsv = file.endsWith(".tsv");
+	if (/\.(?!csv$|tsv$)\w+$/.test(file)) {
+		const message = `${file} will be a table like a .csv file. For a picture, name it .svg`;
+		files.host.print_error(
+			Model_file.print_warning(files.host, undefined, message),
+		);
+	}
 	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
 	return { kind: "Table", is_tsv, channel };
 }

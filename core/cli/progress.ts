@@ -63,7 +63,7 @@ export function events(counter: Counter.t, seconds: number): string {
 	const { stat, events, init_event } = counter;
 	const productive = events - init_event;
 	const speed = productive / Math.max(seconds, 1e-3);
-	const text = `It had ${Pp.counted(productive, "event")}, ${Number(speed.toPrecision(2))} a second`;
+	const text = `It had ${Pp.counted(productive, "event")}, ${Number(speed.toPrecision(3))} a second`;
 	const nulls = Counter.null_events(counter);
 	if (nulls === 0) return `${text}.`;
 	const causes = [
