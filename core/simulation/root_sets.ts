@@ -194,11 +194,7 @@ function allocate(length: number, sets: t): number {
 	}
 	const block = sets.end;
 	sets.end += length;
-	if (sets.end > sets.table.length) {
-		const longer = new Int32Array(Math.max(sets.end, 2 * sets.table.length));
-		longer.set(sets.table);
-		sets.table = longer;
-	}
+	sets.table = List_util.with_room(sets.table, sets.end);
 	return block;
 }
 

@@ -1,4 +1,6 @@
 /** Small numbers that wait for something to be done about them, each listed once. */
+import * as List_util from "../dataStructures/list_util.ts";
+
 export type t = {
 	items: Int32Array;
 	length: number;
@@ -19,11 +21,9 @@ export function add(id: number, waiting: t): void {
 }
 
 function grow(waiting: t, id: number): void {
-	const { items, is_listed } = waiting;
-	const size = Math.max(id + 1, 2 * is_listed.length);
-	waiting.items = new Int32Array(size);
-	waiting.items.set(items);
-	waiting.is_listed = new Uint8Array(size);
+	const { is_listed } = waiting;
+	waiting.items = List_util.with_room(waiting.items, id + 1);
+	waiting.is_listed = new Uint8Array(waiting.items.length);
 	waiting.is_listed.set(is_listed);
 }
 
