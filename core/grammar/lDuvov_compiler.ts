@@ -11,6 +11,8 @@ import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
+import type * as Model from "../terms/model.ts";
+import * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
@@ -48,10 +50,7 @@ export type model = {
 		name: Loc.annoted<string>,
 		definition: Loc.annoted<LDuvov.alg_expr>,
 	])[];
-	readonly rules: readonly {
-		readonly label: Loc.annoted<string> | undefined;
-		readonly rule: Loc.annoted<LDuvov.rule>;
-	}[];
+	readonly rules: readonly Model.syntactic_rule[];
 	readonly observables: readonly Loc.annoted<LDuvov.alg_expr>[];
 	readonly init: readonly init_statement[];
 	readonly perturbations: readonly Loc.annoted<intervention>[];
@@ -213,11 +212,7 @@ function map_effect<mix, id, rule>(
 	effect: Ast.modif_expr,
 ): Ast.effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
-		pieces.map((piece) =>
-			piece.kind === "Text_piece"
-				? piece
-				: { kind: "Expr_piece", expr: expr(piece.expr) },
-		);
+		Primitives.map_expr_print(expr, pieces);
 	switch (effect.kind) {
 		case "PLOTENTRY":
 		case "CFLOWLABEL":
