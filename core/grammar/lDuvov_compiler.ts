@@ -77,12 +77,15 @@ export function compil_of_ast(
 	compil: Ast.parsing_compil,
 ): compiled {
 	const reading = { warn: Scope.once(warn), syntax_version };
-	const variables = overwrite(overwrites, compil.variables);
+	const declared = new Set(compil.variables.map(([[name]]) => name));
+	const variables = overwrite(overwrites, declared, compil.variables);
 	const rules = compil.rules
 		.flatMap((rule) =>
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
-		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
+		.map((rule, i) =>
+			Rule_compiler.add_un_variable(declared, variables, rule, i + 1),
+		);
 
 	const needed = Inverted_counters.collect(
 		all_mixtures(reading, compil, variables, rules),
@@ -131,10 +134,10 @@ type variable = Ast.parsing_compil["variables"][number];
 
 function overwrite(
 	overwrites: overwrites,
+	declared: ReadonlySet<string>,
 	variables: readonly variable[],
 ): variable[] {
 	const values = new Map(overwrites);
-	const declared = new Set(variables.map(([[name]]) => name));
 	for (const [name] of overwrites) {
 		if (!declared.has(name))
 			throw new ExceptionDefn.Malformed_Decl(
