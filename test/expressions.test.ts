@@ -4,7 +4,7 @@ import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import * as Operator from "../core/dataStructures/operator.ts";
+import type * as Operator from "../core/dataStructures/operator.ts";
 import * as Alg_constants from "../core/terms/alg_constants.ts";
 import * as Alg_dependencies from "../core/terms/alg_dependencies.ts";
 import * as Alg_expr from "../core/terms/alg_expr.ts";
@@ -57,7 +57,7 @@ const choice = (
 const always: condition = place({ kind: "True" });
 
 const printers: Alg_expr.printers<string, number> = {
-	pattern_count: (mix) => Operator.atom(`|${mix}|`),
+	pattern_count: (mix) => mix,
 	token: (id) => `t${id}`,
 	variable: (id) => `'v${id}'`,
 };

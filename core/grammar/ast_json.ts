@@ -289,13 +289,7 @@ function rule_codec(
 	name: JsonUtil.codec<Loc.annoted<string>>,
 ): JsonUtil.codec<Ast.rule> {
 	const tokens = JsonUtil.list(JsonUtil.pair(expr, name));
-	const unary = JsonUtil.option(
-		JsonUtil.record<NonNullable<Ast.rule["k_un"]>>(
-			incorrect_rule,
-			{ rate: expr, max_distance: JsonUtil.option(expr) },
-			{ rate: "first", max_distance: "second" },
-		),
-	);
+	const unary = LDuvov.unary_rate_codec(incorrect_rule, expr, expr);
 	const edit = JsonUtil.record<Ast.edit_notation>(incorrect_rule, {
 		mix: mixture,
 		delta_token: tokens,

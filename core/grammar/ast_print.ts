@@ -5,7 +5,6 @@
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
-import * as Operator from "../dataStructures/operator.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import type * as Configuration from "../simulation/configuration.ts";
 import * as Signature from "../site_graphs/signature.ts";
@@ -13,6 +12,7 @@ import * as Alg_expr from "../terms/alg_expr.ts";
 import * as Interventions from "../terms/interventions.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import * as Primitives from "../terms/primitives.ts";
+import * as Rule_printer from "../terms/rule_printer.ts";
 import type * as Ast from "./ast.ts";
 
 /** One declaration a line. */
@@ -174,8 +174,7 @@ const print_ast_mix = (mixture: Ast.mixture): string =>
 // Expressions
 
 const expression_printers: Alg_expr.printers<Ast.mixture, string> = {
-	pattern_count: (mixture) =>
-		Operator.atom(Marks.within(Marks.amount, print_ast_mix(mixture))),
+	pattern_count: print_ast_mix,
 	token: (name) => name,
 	variable: print_label,
 };
@@ -188,29 +187,21 @@ export const print_expr = ([expr]: Loc.annoted<
 
 export function print_ast_rule(rule: Ast.rule): string {
 	const { k_def, k_un, k_op, k_op_un } = rule;
-	const forward = print_rates_one_dir(k_un, k_def);
+	const forward = Rule_printer.print_rates_one_dir(print_expr, k_def, k_un);
 	const reverse =
 		k_op === undefined && k_op_un === undefined
 			? ""
-			: Pp.comma + print_rates_one_dir(k_op_un, k_op ?? Alg_expr.int(0));
+			: Pp.comma +
+				Rule_printer.print_rates_one_dir(
+					print_expr,
+					k_op ?? Alg_expr.int(0),
+					k_op_un,
+				);
 	return (
 		`${print_rule_content(rule.bidirectional, rule.rewrite)} ` +
 		`${Marks.rule.rate} ${forward}${reverse}`
 	);
 }
-
-const print_rates_one_dir = (unary: Ast.rule["k_un"], rate: Ast.rate): string =>
-	print_expr(rate) +
-	Pp.option(
-		({ rate, max_distance }) =>
-			Marks.within(
-				Marks.unary_rate,
-				print_expr(rate) +
-					Pp.option(print_expr, max_distance, ` ${Marks.rule.distance} `),
-			),
-		unary,
-		Pp.space,
-	);
 
 const print_rule_content = (two_way: boolean, rewrite: Ast.rewrite): string =>
 	rewrite.kind === "Edit"

@@ -8,7 +8,7 @@ import type * as Operator from "../dataStructures/operator.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import * as Pattern_compiler from "../terms/pattern_compiler.ts";
-import type * as Primitives from "../terms/primitives.ts";
+import * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
 import type * as Scope from "./scope.ts";
 
@@ -61,11 +61,7 @@ export const compile_print_expr = (
 	context: context,
 	pieces: Ast.text<LDuvov.rule_mixture, number>,
 ): Primitives.print_expr =>
-	pieces.map((piece) =>
-		piece.kind === "Text_piece"
-			? piece
-			: { kind: "Expr_piece", expr: compile_alg(context, piece.expr) },
-	);
+	Primitives.map_expr_print((expr) => compile_alg(context, expr), pieces);
 
 // Rules
 

@@ -272,7 +272,7 @@ export function compile_counter_in_rule(
 				switching: agent.ra_erased
 					? erased
 					: delta === 0
-						? maintained
+						? LDuvov.maintained
 						: { kind: "Linked", bond: first_bond - delta },
 			};
 			link_incr(signatures, agent, chain, first_bond, mixture);
@@ -287,7 +287,6 @@ export function compile_counter_in_rule(
 	return { mixture, created: new_agents };
 }
 
-const maintained: LDuvov.switching = { kind: "Maintained" };
 const erased: LDuvov.switching = { kind: "Erased" };
 
 /** The bond as the site that carries the unit sees it. */
@@ -339,7 +338,7 @@ function link_incr(
 			mixture.push(inner_units[bond]);
 			continue;
 		}
-		const unchanged = k < lost ? erased : maintained;
+		const unchanged = k < lost ? erased : LDuvov.maintained;
 		const is_rebound = k === lost && delta !== 0;
 		mixture.push(
 			tested_unit(unit, bond, range, {
@@ -360,8 +359,8 @@ function tested_unit(
 	{
 		in_front = { site: unit.ports[1], agent_type: unit.id },
 		behind = to_unit(unit, bond + 1),
-		switching = maintained,
-		unchanged = maintained,
+		switching = LDuvov.maintained,
+		unchanged = LDuvov.maintained,
 	}: {
 		readonly in_front?: LDuvov.partner | undefined;
 		readonly behind?: LDuvov.rule_link | undefined;

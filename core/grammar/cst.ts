@@ -1,4 +1,5 @@
 /** The statements of a model text, and the model that they add up to. */
+import * as List_util from "../dataStructures/list_util.ts";
 import type * as Ast from "./ast.ts";
 
 type lists = Omit<Ast.parsing_compil, "filenames">;
@@ -19,22 +20,12 @@ export function append_to_compil(
 	statements: readonly statement[],
 	compil: Ast.parsing_compil,
 ): Ast.parsing_compil {
-	const result: { [list in keyof lists]: lists[list][number][] } = {
-		variables: [],
-		signatures: [],
-		rules: [],
-		observables: [],
-		init: [],
-		perturbations: [],
-		configurations: [],
-		tokens: [],
-	};
+	const added = new Map<keyof lists, statement["value"][]>();
 	for (const { list, value } of statements)
-		(result[list] as (typeof value)[]).push(value);
-	for (const list in result) {
-		const name = list as keyof lists;
-		for (const value of compil[name])
-			(result[name] as (typeof value)[]).push(value);
-	}
-	return { filenames: compil.filenames, ...result };
+		List_util.add_to_group(added, list, value);
+	const changed = [...added].map(([list, values]) => [
+		list,
+		[...values, ...compil[list]],
+	]);
+	return { ...compil, ...Object.fromEntries(changed) };
 }

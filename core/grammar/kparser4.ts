@@ -6,6 +6,7 @@ import type * as Ast from "./ast.ts";
 import type * as Cst from "./cst.ts";
 import * as Expression from "./expression.ts";
 import * as Klexer4 from "./klexer4.ts";
+import type * as Model_file from "./model_file.ts";
 import * as Reader from "./reader.ts";
 import * as Site4 from "./site4.ts";
 import * as Statement from "./statement.ts";
@@ -26,13 +27,7 @@ const syntax: Reader.syntax = {
  * Reads a whole model. After an error it goes on with the next line, to find the
  * others; the statements are those behind the last error.
  */
-export function model(
-	text: string,
-	file: string,
-): {
-	readonly statements: readonly Cst.statement[];
-	readonly errors: readonly ExceptionDefn.Syntax_Error[];
-} {
+export const model: Model_file.reader = (text, file) => {
 	const reader = reader_of(text, file);
 	const errors: ExceptionDefn.Syntax_Error[] = [];
 	let statements: Cst.statement[] = [];
@@ -48,7 +43,7 @@ export function model(
 		}
 	}
 	return { statements, errors };
-}
+};
 
 function reader_of(text: string, file: string): Reader.t {
 	const lexer = Klexer4.make(text);

@@ -11,6 +11,8 @@ import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
+import type * as Model from "../terms/model.ts";
+import * as Primitives from "../terms/primitives.ts";
 import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
@@ -48,10 +50,7 @@ export type model = {
 		name: Loc.annoted<string>,
 		definition: Loc.annoted<LDuvov.alg_expr>,
 	])[];
-	readonly rules: readonly {
-		readonly label: Loc.annoted<string> | undefined;
-		readonly rule: Loc.annoted<LDuvov.rule>;
-	}[];
+	readonly rules: readonly Model.syntactic_rule[];
 	readonly observables: readonly Loc.annoted<LDuvov.alg_expr>[];
 	readonly init: readonly init_statement[];
 	readonly perturbations: readonly Loc.annoted<intervention>[];
@@ -78,12 +77,15 @@ export function compil_of_ast(
 	compil: Ast.parsing_compil,
 ): compiled {
 	const reading = { warn: Scope.once(warn), syntax_version };
-	const variables = overwrite(overwrites, compil.variables);
+	const declared = new Set(compil.variables.map(([[name]]) => name));
+	const variables = overwrite(overwrites, declared, compil.variables);
 	const rules = compil.rules
 		.flatMap((rule) =>
 			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
 		)
-		.map((rule, i) => Rule_compiler.add_un_variable(variables, rule, i + 1));
+		.map((rule, i) =>
+			Rule_compiler.add_un_variable(declared, variables, rule, i + 1),
+		);
 
 	const needed = Inverted_counters.collect(
 		all_mixtures(reading, compil, variables, rules),
@@ -132,10 +134,10 @@ type variable = Ast.parsing_compil["variables"][number];
 
 function overwrite(
 	overwrites: overwrites,
+	declared: ReadonlySet<string>,
 	variables: readonly variable[],
 ): variable[] {
 	const values = new Map(overwrites);
-	const declared = new Set(variables.map(([[name]]) => name));
 	for (const [name] of overwrites) {
 		if (!declared.has(name))
 			throw new ExceptionDefn.Malformed_Decl(
@@ -213,11 +215,7 @@ function map_effect<mix, id, rule>(
 	effect: Ast.modif_expr,
 ): Ast.effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
-		pieces.map((piece) =>
-			piece.kind === "Text_piece"
-				? piece
-				: { kind: "Expr_piece", expr: expr(piece.expr) },
-		);
+		Primitives.map_expr_print(expr, pieces);
 	switch (effect.kind) {
 		case "PLOTENTRY":
 		case "CFLOWLABEL":

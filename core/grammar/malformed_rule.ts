@@ -76,7 +76,7 @@ export function raise_link_should_be_removed(
 export function forbid_modification(
 	where: string,
 	range: Loc.t,
-	modification: unknown | undefined,
+	modification: unknown,
 ): void {
 	if (modification !== undefined)
 		refuse(`Nothing can be changed ${where}`, range);

@@ -99,10 +99,11 @@ export function one_way_rules(
 type variables = Ast.parsing_compil["variables"][number][];
 
 /**
- * A rate can't count agents by itself. One that does becomes a variable, behind all
- * others, so that it may use them.
+ * A rate can't count agents by itself. One that does becomes a variable, behind the
+ * `declared` ones, so that it may use them.
  */
 export function add_un_variable(
+	declared: ReadonlySet<string>,
 	variables: variables,
 	rule: one_way_rule,
 	number: number,
@@ -110,7 +111,7 @@ export function add_un_variable(
 	const as_variable = (rate: Ast.rate, name: string): Ast.rate => {
 		if (Alg_expr.extract_cc(rate).length === 0) return rate;
 		let id = `${name}_of_rule_${number}`;
-		while (variables.some(([[taken]]) => taken === id)) id += "_";
+		while (declared.has(id)) id += "_";
 		variables.push([Loc.annot_with_dummy(id), rate]);
 		return Loc.copy_annot(rate, { kind: "Alg_var", id });
 	};

@@ -123,10 +123,10 @@ function counter_signature(
 			"Malformed counter signature, I was expecting something of the form 'c=0/+=5'",
 			Reader.range_from(reader, start),
 		);
-	const [{ value }, range] = test as Loc.annoted<{ readonly value: number }>;
+	const { value } = test[0];
 	return {
 		counter_sig_name,
-		counter_sig_min: [value, range],
+		counter_sig_min: [value, test[1]],
 		counter_sig_max,
 		counter_sig_visible: { kind: "From_original_ast" },
 		counter_sig_default: value,

@@ -315,11 +315,9 @@ export function fold_on_mixture<mix, id, result>(
 
 // Printing
 
-/** How what an expression names is written. */
+/** How what an expression names is written, without the bars around amounts. */
 export type printers<mix, id> = {
-	/** With the bars around it. A compiled count may be a sum of several. */
-	readonly pattern_count: (mix: mix) => Operator.printed;
-	/** Without bars. */
+	readonly pattern_count: (mix: mix) => string;
 	readonly token: (id: id) => string;
 	readonly variable: (id: id) => string;
 };
@@ -339,8 +337,8 @@ function print_node<mix, id>(
 	node: either<mix, id>,
 	[first, second, third]: readonly Operator.printed[],
 ): Operator.printed {
-	const amount = (id: id) =>
-		Operator.atom(Marks.within(Marks.amount, token(id)));
+	const amount = (text: string) =>
+		Operator.atom(Marks.within(Marks.amount, text));
 	// No model text has derivatives; these are for reading only.
 	const derivative = (by: Operator.printed) =>
 		Operator.atom(`d(${first.text})/d${by.text}`);
@@ -354,17 +352,17 @@ function print_node<mix, id>(
 		case "Alg_var":
 			return Operator.atom(variable(node.id));
 		case "Pattern_count":
-			return pattern_count(node.mix);
+			return amount(pattern_count(node.mix));
 		case "Token_value":
-			return amount(node.id);
+			return amount(token(node.id));
 		case "Const":
 			return Nbr.print_operand(node.value);
 		case "If":
 			return Operator.print_conditional(first, second, third);
 		case "Token_derivative":
-			return derivative(amount(node.id));
+			return derivative(amount(token(node.id)));
 		case "Pattern_derivative":
-			return derivative(pattern_count(node.mix));
+			return derivative(amount(pattern_count(node.mix)));
 		case "True":
 			return Operator.atom(Marks.constant.true);
 		case "False":

@@ -161,9 +161,9 @@ export type rule_mixture = readonly rule_agent[];
 export type alg_expr = Alg_expr.t<rule_mixture, number>;
 export type bool_expr = Alg_expr.bool<rule_mixture, number>;
 
-export type unary_rate<rate> = {
+export type unary_rate<rate, distance = rate> = {
 	readonly rate: rate;
-	readonly max_distance: rate | undefined;
+	readonly max_distance: distance | undefined;
 };
 
 export type rule = {
@@ -370,6 +370,19 @@ const lalg_expr_codec = (
 ): JsonUtil.codec<alg_expr> =>
 	Alg_expr_codec.codec(rule_mixture_codec(range), JsonUtil.int, range);
 
+export const unary_rate_codec = <rate, distance>(
+	error_msg: string,
+	rate: JsonUtil.codec<rate>,
+	distance: JsonUtil.codec<distance>,
+): JsonUtil.codec<unary_rate<rate, distance> | undefined> =>
+	JsonUtil.option(
+		JsonUtil.record<unary_rate<rate, distance>>(
+			error_msg,
+			{ rate, max_distance: JsonUtil.option(distance) },
+			{ rate: "first", max_distance: "second" },
+		),
+	);
+
 /** `range` says how files are named, here and in all codecs above. */
 export function rule_codec(
 	range?: JsonUtil.codec<Loc.t>,
@@ -383,13 +396,7 @@ export function rule_codec(
 			JsonUtil.pair(expr, JsonUtil.int, { lab1: "quantity", lab2: "token" }),
 		),
 		rate: expr,
-		unary_rate: JsonUtil.option(
-			JsonUtil.record<unary_rate<Loc.annoted<alg_expr>>>(
-				message,
-				{ rate: expr, max_distance: JsonUtil.option(expr) },
-				{ rate: "first", max_distance: "second" },
-			),
-		),
+		unary_rate: unary_rate_codec(message, expr, expr),
 		edit_style: JsonUtil.bool,
 	});
 	return {

@@ -83,13 +83,11 @@ function without_idle_sites(
 		changed ??= LDuvov.copy_rule_agent(agent);
 		changed.ra_ports[site] = {
 			link: [{ kind: "ANY" }, range],
-			switching: switching.kind === "Freed" ? maintained : switching,
+			switching: switching.kind === "Freed" ? LDuvov.maintained : switching,
 		};
 	});
 	return changed ?? agent;
 }
-
-const maintained: LDuvov.switching = { kind: "Maintained" };
 
 const bound = (
 	bond: number,
@@ -189,7 +187,7 @@ function add_one_implicit_info(
 				? bound(bond, origin, switching)
 				: {
 						link: Loc.annot_with_dummy({ kind: "ANY" }),
-						switching: maintained,
+						switching: LDuvov.maintained,
 					},
 		),
 		ra_ints: contact_map[partner.agent_type].map(() => ({ kind: "Any_state" })),

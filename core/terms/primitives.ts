@@ -9,6 +9,7 @@ import * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_expr from "./alg_expr.ts";
 import * as Alg_expr_codec from "./alg_expr_codec.ts";
+import * as LDuvov from "./lDuvov.ts";
 import * as Transformation from "./transformation.ts";
 
 /** A sum over combinations of patterns. */
@@ -35,10 +36,7 @@ export type elementary_rule = {
 	 * may be between them.
 	 */
 	readonly unary_rate:
-		| {
-				readonly rate: Loc.annoted<alg_expr>;
-				readonly max_distance: alg_expr | undefined;
-		  }
+		| LDuvov.unary_rate<Loc.annoted<alg_expr>, alg_expr>
 		| undefined;
 	readonly connected_components: readonly Pattern.id[];
 	readonly removed: readonly Transformation.t<Matching_agent.t>[];
@@ -99,7 +97,10 @@ export const expressions_of_print = (
 ): readonly Loc.annoted<alg_expr>[] =>
 	pieces.flatMap((piece) => (piece.kind === "Expr_piece" ? [piece.expr] : []));
 
-export const map_expr_print = (f: map_expr, pieces: print_expr): print_expr =>
+export const map_expr_print = <mix, id, new_mix, new_id>(
+	f: (expr: Alg_expr.annoted<mix, id>) => Alg_expr.annoted<new_mix, new_id>,
+	pieces: readonly print_piece<mix, id>[],
+): readonly print_piece<new_mix, new_id>[] =>
 	pieces.map((piece) =>
 		piece.kind === "Expr_piece" ? { ...piece, expr: f(piece.expr) } : piece,
 	);
@@ -185,12 +186,10 @@ export function rule_codec(
 		["rate", "syntactic_rule", "instantiations"],
 		{
 			rate: expr,
-			unary_rate: JsonUtil.option(
-				JsonUtil.record<NonNullable<elementary_rule["unary_rate"]>>(
-					"Not a correct unary rate",
-					{ rate: expr, max_distance: JsonUtil.option(plain_expr) },
-					{ rate: "first", max_distance: "second" },
-				),
+			unary_rate: LDuvov.unary_rate_codec(
+				"Not a correct unary rate",
+				expr,
+				plain_expr,
 			),
 			connected_components: JsonUtil.list(JsonUtil.int),
 			removed: transformations,

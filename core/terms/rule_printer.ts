@@ -4,7 +4,6 @@
  */
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
-import * as Operator from "../dataStructures/operator.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Counters_info from "../site_graphs/counters_info.ts";
 import * as Raw_mixture from "../site_graphs/raw_mixture.ts";
@@ -339,13 +338,7 @@ export const print_expr = (
 ): string =>
 	Alg_expr.print(
 		{
-			pattern_count: (mixture) =>
-				Operator.atom(
-					Marks.within(
-						Marks.amount,
-						print_rule_mixture(names, false, [], mixture),
-					),
-				),
+			pattern_count: (mixture) => print_rule_mixture(names, false, [], mixture),
 			token: names.token,
 			variable: names.variable,
 		},
@@ -366,25 +359,33 @@ export function print_delta_tokens(
 }
 
 /** `@ 'k' {'u' : 3}` */
-export function print_rates(
+export const print_rates = (
 	names: names,
 	{ rate, unary_rate }: LDuvov.rule,
-): string {
-	const print = (expr: Loc.annoted<LDuvov.alg_expr>) =>
-		print_expr(names, Loc.value(expr));
-	const text = `${Marks.rule.rate} ${print(rate)}`;
-	if (unary_rate === undefined) return text;
-	const distance = Pp.option(
-		print,
-		unary_rate.max_distance,
-		` ${Marks.rule.distance} `,
+): string =>
+	`${Marks.rule.rate} ${print_rates_one_dir(
+		([expr]) => print_expr(names, expr),
+		rate,
+		unary_rate,
+	)}`;
+
+/** The rates of one direction, without the mark in front. */
+export const print_rates_one_dir = <rate>(
+	print: (rate: rate) => string,
+	rate: rate,
+	unary_rate: LDuvov.unary_rate<rate> | undefined,
+): string =>
+	print(rate) +
+	Pp.option(
+		({ rate, max_distance }) =>
+			Marks.within(
+				Marks.unary_rate,
+				print(rate) +
+					Pp.option(print, max_distance, ` ${Marks.rule.distance} `),
+			),
+		unary_rate,
+		Pp.space,
 	);
-	const unary = Marks.within(
-		Marks.unary_rate,
-		print(unary_rate.rate) + distance,
-	);
-	return `${text} ${unary}`;
-}
 
 /** With its rates (`full`) a rule is always written in the edit notation. */
 export function print_rule(
