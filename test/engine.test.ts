@@ -367,3 +367,17 @@ test("patterns that come up later are counted from then on", async () => {
 		]),
 	).toBe(true);
 });
+
+test("every rule follows a pattern that a hundred others read too", async () => {
+	const rules = Array.from(
+		{ length: 100 },
+		(_, i) => `'r${i}' A(s{u/p}), A(x[.]) @ 1\n`,
+	).join("");
+	const many = await begin(
+		await compiled(`${agents}${rules}%init: 20 A()\n%obs: 'u' |A(s{u})|`),
+	);
+	for (let left = 20; left >= 0; left--) {
+		expect(Activities.activity(many.graph)).toBe(100 * 20 * left);
+		go_on(many, () => many.graph.counter.events === 21 - left);
+	}
+});

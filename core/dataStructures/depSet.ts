@@ -35,6 +35,15 @@ export function add(element: Operator.rev_dep, set: t): t {
 	return is_at(at, element, set) ? set : set.toSpliced(at, 0, element);
 }
 
+/** Adds to a set that is still growing, at its end if elements come in their order. */
+export function insert(
+	element: Operator.rev_dep,
+	set: Operator.rev_dep[],
+): void {
+	const at = place(element, set);
+	if (!is_at(at, element, set)) set.splice(at, 0, element);
+}
+
 export const union = (a: t, b: t): t =>
 	List_util.merge_uniq(Operator.compare_rev_dep, a, b);
 

@@ -74,10 +74,14 @@ export function create(model: Model.t, variables: Uint8Array): t {
 /** The model files its rules under what their rates read, but not their distances. */
 function with_distances(model: Model.t): Alg_dependencies.t {
 	const dependencies: Alg_dependencies.growing = {
-		dependencies_in_time: model.dependencies_in_time,
-		dependencies_in_event: model.dependencies_in_event,
-		tokens_reverse_dependencies: [...model.tokens_reverse_dependencies],
-		algs_reverse_dependencies: [...model.algs_reverse_dependencies],
+		dependencies_in_time: [...model.dependencies_in_time],
+		dependencies_in_event: [...model.dependencies_in_event],
+		tokens_reverse_dependencies: model.tokens_reverse_dependencies.map(
+			(readers) => [...readers],
+		),
+		algs_reverse_dependencies: model.algs_reverse_dependencies.map(
+			(readers) => [...readers],
+		),
 	};
 	model.rules.forEach(({ unary_rate }, id) => {
 		if (unary_rate?.max_distance !== undefined)

@@ -42,6 +42,10 @@ export function run(
 				Outdated.note(outdated_elements, code[at + 1], false);
 				at += 2;
 				break;
+			case Rule_program.outdate_readers:
+				Outdated.pattern(outdated_elements, code[at + 1]);
+				at += 2;
+				break;
 			case Rule_program.free:
 				Edges.set_free(edges, images[code[at + 1]], code[at + 2]);
 				at += 3;

@@ -92,6 +92,11 @@ export const gain_found = 14;
 
 /** What is outdated because of the instances that every event breaks or makes. */
 export const outdate = 15;
+/** pattern: outdates whatever reads it. */
+export const outdate_readers = 17;
+
+/** Where thousands of rules read one pattern, not each of them can list all others. */
+const longest_list = 32;
 
 type agent = { readonly place: number; readonly type: number };
 type site = Instantiation.site<agent>;
@@ -148,10 +153,13 @@ export function compile(
 
 	const lost = lost_instances(matcher, known, sites_of, removed);
 	const gained = gained_instances(matcher, inserted);
-	const readers = Outdated.readers_of_patterns(matcher.env, [
-		...lost.patterns,
-		...gained.patterns,
-	]);
+	const changed = [...new Set([...lost.patterns, ...gained.patterns])];
+	const is_listed = (pattern: Pattern.id): boolean =>
+		Pattern_env.get(matcher.env, pattern).deps.length <= longest_list;
+	const readers = Outdated.readers_of_patterns(
+		matcher.env,
+		changed.filter(is_listed),
+	);
 	const draws = rule.connected_components.flatMap((pattern, i) => [
 		draw,
 		pattern,
@@ -172,6 +180,9 @@ export function compile(
 			...changes(removed, inserted, places[places.length - 1]),
 			...gained.code,
 			...[...readers].flatMap((reader) => [outdate, reader]),
+			...changed
+				.filter((pattern) => !is_listed(pattern))
+				.flatMap((pattern) => [outdate_readers, pattern]),
 			done,
 		]),
 		event: () => {

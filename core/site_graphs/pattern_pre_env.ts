@@ -20,7 +20,7 @@ export type entry = {
 	readonly content: Pattern.cc;
 	readonly weight: number;
 	roots: Pattern_env.roots | undefined;
-	deps: DepSet.t;
+	readonly deps: Operator.rev_dep[];
 	/** What leads on from here, once the pattern has its place in the graph. */
 	sons: Pattern_env.transition[] | undefined;
 };
@@ -86,7 +86,7 @@ export function of_env(env: Pattern_env.t): t {
 		env.id_by_type.map((ids) => [...ids]),
 	);
 	for (const { content, roots, deps, sons } of env.dag)
-		store(pre_env, content, roots, deps, [...sons]);
+		store(pre_env, content, roots, [...deps], [...sons]);
 	return pre_env;
 }
 
@@ -246,11 +246,10 @@ export function add_cc(
 	toplevel: boolean,
 	origin?: Operator.rev_dep,
 ): finished {
-	const deps = origin === undefined ? DepSet.empty : [origin];
 	for (const entry of pre_env.alike.get(key(pre_env, candidate)) ?? []) {
 		const renaming = Pattern.equal(candidate, entry.content);
 		if (renaming === undefined) continue;
-		entry.deps = DepSet.union(entry.deps, deps);
+		if (origin !== undefined) DepSet.insert(origin, entry.deps);
 		if (toplevel) entry.roots ??= roots_of(entry.content);
 		return { renaming, pattern: entry.content, id: entry.id };
 	}
@@ -258,7 +257,7 @@ export function add_cc(
 	return {
 		renaming: Renaming.identity([...candidate.nodes.keys()]),
 		pattern: candidate,
-		id: store(pre_env, candidate, roots, deps).id,
+		id: store(pre_env, candidate, roots, origin ? [origin] : []).id,
 	};
 }
 
@@ -266,7 +265,7 @@ function store(
 	pre_env: t,
 	content: Pattern.cc,
 	roots: Pattern_env.roots | undefined,
-	deps: DepSet.t,
+	deps: Operator.rev_dep[],
 	sons?: Pattern_env.transition[],
 ): entry {
 	const { patterns, alike } = pre_env;

@@ -19,10 +19,10 @@ export type t = {
 
 /** While a model is compiled. */
 export type growing = {
-	dependencies_in_time: DepSet.t;
-	dependencies_in_event: DepSet.t;
-	readonly tokens_reverse_dependencies: DepSet.t[];
-	readonly algs_reverse_dependencies: DepSet.t[];
+	readonly dependencies_in_time: Operator.rev_dep[];
+	readonly dependencies_in_event: Operator.rev_dep[];
+	readonly tokens_reverse_dependencies: readonly Operator.rev_dep[][];
+	readonly algs_reverse_dependencies: readonly Operator.rev_dep[][];
 };
 
 /** Notes that `reader` reads what the expression names. */
@@ -31,9 +31,8 @@ export function add_dep<mix>(
 	reader: Operator.rev_dep,
 	expr: Alg_expr.annoted_either<mix, number>,
 ): void {
-	const add_to = (sets: DepSet.t[], id: number) => {
-		sets[id] = DepSet.add(reader, Failure.element(sets, id, "add_dep"));
-	};
+	const add_to = (sets: readonly Operator.rev_dep[][], id: number) =>
+		DepSet.insert(reader, Failure.element(sets, id, "add_dep"));
 	for (const [node] of Alg_expr.parts(expr))
 		if (node.kind === "Alg_var")
 			add_to(dependencies.algs_reverse_dependencies, node.id);
@@ -42,18 +41,12 @@ export function add_dep<mix>(
 		else if (node.kind === "State")
 			switch (node.op) {
 				case "TIME_VAR":
-					dependencies.dependencies_in_time = DepSet.add(
-						reader,
-						dependencies.dependencies_in_time,
-					);
+					DepSet.insert(reader, dependencies.dependencies_in_time);
 					break;
 				case "CPUTIME":
 				case "EVENT_VAR":
 				case "NULL_EVENT_VAR":
-					dependencies.dependencies_in_event = DepSet.add(
-						reader,
-						dependencies.dependencies_in_event,
-					);
+					DepSet.insert(reader, dependencies.dependencies_in_event);
 			}
 }
 
@@ -63,10 +56,10 @@ export function setup_alg_vars_rev_dep<mix>(
 	variables: Alg_expr.variables<mix, number>,
 ): growing {
 	const dependencies: growing = {
-		dependencies_in_time: DepSet.empty,
-		dependencies_in_event: DepSet.empty,
-		tokens_reverse_dependencies: tokens.decls.map(() => DepSet.empty),
-		algs_reverse_dependencies: variables.map(() => DepSet.empty),
+		dependencies_in_time: [],
+		dependencies_in_event: [],
+		tokens_reverse_dependencies: tokens.decls.map(() => []),
+		algs_reverse_dependencies: variables.map(() => []),
 	};
 	variables.forEach(([, definition], id) => {
 		add_dep(dependencies, { kind: "ALG", id }, definition);
