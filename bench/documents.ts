@@ -2,12 +2,13 @@
  * How long a model of 10,000 rules about 1,000 agent types takes to be read, compiled,
  * written as JSON and read back, beside the language's own JSON.
  */
+
+import * as Eval from "../core/compiler/eval.ts";
+import * as LDuvov_compiler from "../core/compiler/lDuvov_compiler.ts";
 import * as Json from "../core/dataStructures/json.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
-import * as Eval from "../core/grammar/eval.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
-import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
 import * as Model from "../core/terms/model.ts";
 import { cascade } from "./models.ts";
 

@@ -1,8 +1,8 @@
+import * as LDuvov_compiler from "../core/compiler/lDuvov_compiler.ts";
 import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
-import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
 import type * as LDuvov from "../core/terms/lDuvov.ts";
 import * as Rule_printer from "../core/terms/rule_printer.ts";
 

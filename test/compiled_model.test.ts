@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import * as Eval from "../core/compiler/eval.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import * as Eval from "../core/grammar/eval.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
 import * as Model from "../core/terms/model.ts";
 import type * as Primitives from "../core/terms/primitives.ts";

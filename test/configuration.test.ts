@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
-import * as Configuration from "../core/simulation/configuration.ts";
+import * as Configuration from "../core/terms/configuration.ts";
 
 const parse = (text: string) => {
 	const { statements } = Kparser4.model(text, "");

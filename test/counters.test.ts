@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import * as LDuvov_compiler from "../core/compiler/lDuvov_compiler.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
-import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
 import * as Raw_mixture from "../core/site_graphs/raw_mixture.ts";
 import type * as LDuvov from "../core/terms/lDuvov.ts";
 import * as Rule_printer from "../core/terms/rule_printer.ts";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import * as Compiled_rules from "../core/compiler/compiled_rules.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import * as Compiled_rules from "../core/grammar/compiled_rules.ts";
 import * as Activities from "../core/simulation/activities.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import * as Graph_state from "../core/simulation/graph_state.ts";

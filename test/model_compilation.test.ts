@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import * as Eval from "../core/compiler/eval.ts";
 import type * as DepSet from "../core/dataStructures/depSet.ts";
 import * as ExceptionDefn from "../core/dataStructures/exceptionDefn.ts";
 import * as Operator from "../core/dataStructures/operator.ts";
-import * as Eval from "../core/grammar/eval.ts";
 import * as Agent from "../core/site_graphs/agent.ts";
 import * as Instantiation from "../core/site_graphs/instantiation.ts";
 import type * as Matching_agent from "../core/site_graphs/matching_agent.ts";

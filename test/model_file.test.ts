@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import * as Model_file from "../core/cli/model_file.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
-import * as Model_file from "../core/grammar/model_file.ts";
 
 /** Reads the files from the last to the first, and tells what is printed. */
 function compile(files: { readonly [name: string]: string }) {

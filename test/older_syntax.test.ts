@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
+import * as Model_file from "../core/cli/model_file.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
 import * as DuvovParser from "../core/grammar/duvovParser.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
-import * as Model_file from "../core/grammar/model_file.ts";
 import * as Models from "./models.ts";
 import { without_ranges } from "./without_ranges.ts";
 
-function read(reader: Model_file.reader, text: string): unknown {
+function read(reader: Cst.reader, text: string): unknown {
 	const { statements, errors } = reader(text, "model");
 	expect(errors, text).toEqual([]);
 	return without_ranges(Cst.append_to_compil(statements, Ast.empty_compil));

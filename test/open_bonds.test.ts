@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import * as Open_bonds from "../core/compiler/open_bonds.ts";
 import type * as LDuvov from "../core/terms/lDuvov.ts";
-import * as Open_bonds from "../core/terms/open_bonds.ts";
 import { compile } from "./compile.ts";
 import { below } from "./site_graphs.ts";
 

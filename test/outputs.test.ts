@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
+import * as Flux_page from "../core/drawing/flux_page.ts";
 import * as Data from "../core/simulation/data.ts";
 import * as Fluxmap from "../core/simulation/fluxmap.ts";
 import * as Models from "./models.ts";
@@ -68,7 +69,7 @@ test("in the graph of a flux map there is an arrow for each influence", () => {
 });
 
 test("no name of a rule runs as a script in the page of a flux map", () => {
-	const page = text_of((sink) => Fluxmap.print_html_din(sink, flux_map));
+	const page = text_of((sink) => Flux_page.print_html_din(sink, flux_map));
 	expect(page.match(/<\/script>/g)).toHaveLength(1);
 	expect(page).toContain("map.setFlux({");
 	expect(page).not.toMatch(/src=/);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import * as Pp_svg from "../core/cli/pp_svg.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
+import * as Pp_svg from "../core/drawing/pp_svg.ts";
 import * as Plot from "../core/simulation/plot.ts";
 
 const three_points = () => {

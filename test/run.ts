@@ -1,16 +1,18 @@
 /** Runs of models written in a test. */
+
+import * as Eval from "../core/compiler/eval.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Random_state from "../core/dataStructures/random_state.ts";
-import * as Eval from "../core/grammar/eval.ts";
 import * as Counter from "../core/simulation/counter.ts";
 import type * as Data from "../core/simulation/data.ts";
 import type * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Reports from "../core/simulation/reports.ts";
 import * as Start from "../core/simulation/start.ts";
 import * as State_interpreter from "../core/simulation/state_interpreter.ts";
-import type * as Trace from "../core/simulation/trace.ts";
-import * as Trace_file from "../core/simulation/trace_file.ts";
+import type * as Configuration from "../core/terms/configuration.ts";
+import type * as Trace from "../core/trace/trace.ts";
+import * as Trace_file from "../core/trace/trace_file.ts";
 import { compile } from "./compile.ts";
 
 export type run = {
@@ -25,7 +27,7 @@ export type options = Partial<{
 	readonly until: number;
 	readonly events: number;
 	readonly start: number;
-	readonly period: Counter.period;
+	readonly period: Configuration.period;
 	readonly with_trace: boolean;
 	readonly with_delta_activities: boolean;
 }>;

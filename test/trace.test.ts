@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
-import type * as Trace from "../core/simulation/trace.ts";
-import * as Trace_file from "../core/simulation/trace_file.ts";
-import * as Trace_printer from "../core/simulation/trace_printer.ts";
 import type * as Agent from "../core/site_graphs/agent.ts";
+import type * as Trace from "../core/trace/trace.ts";
+import * as Trace_file from "../core/trace/trace_file.ts";
+import * as Trace_printer from "../core/trace/trace_printer.ts";
 import * as Models from "./models.ts";
 import { terminal } from "./terminal.ts";
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import * as ExceptionDefn from "../core/dataStructures/exceptionDefn.ts";
 import * as IntCollection from "../core/dataStructures/intCollection.ts";
-import * as Evaluator from "../core/grammar/evaluator.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
+import * as Evaluator from "../core/simulation/evaluator.ts";
 import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Edges from "../core/site_graphs/edges.ts";
 import * as Pattern_env from "../core/site_graphs/pattern_env.ts";

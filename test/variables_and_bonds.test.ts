@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import * as LDuvov_compiler from "../core/compiler/lDuvov_compiler.ts";
 import * as Mods from "../core/dataStructures/mods.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
-import * as LDuvov_compiler from "../core/grammar/lDuvov_compiler.ts";
 import { compile, names, print_rules } from "./compile.ts";
 
 const agents = `%agent: A(x{u p}, y)

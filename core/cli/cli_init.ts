@@ -2,25 +2,25 @@
  * From model files and arguments to a model that is ready to run. All tools take
  * this road.
  */
+
+import * as Compiled_interventions from "../compiler/compiled_interventions.ts";
+import * as Eval from "../compiler/eval.ts";
+import * as LDuvov_compiler from "../compiler/lDuvov_compiler.ts";
+import * as Scope from "../compiler/scope.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Ast from "../grammar/ast.ts";
 import * as Ast_print from "../grammar/ast_print.ts";
-import * as Compiled_interventions from "../grammar/compiled_interventions.ts";
 import * as DuvovParser from "../grammar/duvovParser.ts";
-import * as Eval from "../grammar/eval.ts";
 import * as Kparser4 from "../grammar/kparser4.ts";
-import * as LDuvov_compiler from "../grammar/lDuvov_compiler.ts";
-import * as Model_file from "../grammar/model_file.ts";
-import * as Scope from "../grammar/scope.ts";
-import * as Configuration from "../simulation/configuration.ts";
 import type * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
-import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Plot_line from "../simulation/plot_line.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
+import * as Configuration from "../terms/configuration.ts";
 import * as Model from "../terms/model.ts";
+import * as Model_file from "./model_file.ts";
 import * as Rorid_args from "./rorid_args.ts";
 import type * as Run_cli_args from "./run_cli_args.ts";
 import * as Schedule from "./schedule.ts";
@@ -37,7 +37,7 @@ export type compilation_result = Configuration.parsed & {
 	readonly env: Model.t;
 	/** The same model as it reads best, before constants were put in place. */
 	readonly written: Model.t;
-	readonly init_l: Initial_state.t;
+	readonly init_l: Model.initial_state;
 	readonly counter: Counter.t;
 	/** The model before anything was computed for this run. */
 	readonly sim_package: Sim_package.t;

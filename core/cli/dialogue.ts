@@ -4,12 +4,12 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
-import * as Evaluator from "../grammar/evaluator.ts";
 import * as Kparser4 from "../grammar/kparser4.ts";
-import * as Model_file from "../grammar/model_file.ts";
+import * as Evaluator from "../simulation/evaluator.ts";
 import type * as Graph_state from "../simulation/graph_state.ts";
 import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import * as Model_file from "./model_file.ts";
 import * as Outputs from "./outputs.ts";
 
 type answer =

@@ -3,7 +3,7 @@ import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import type * as Json from "../dataStructures/json.ts";
 import * as Tools from "../dataStructures/tools.ts";
-import * as Model_file from "../grammar/model_file.ts";
+import * as Model_file from "./model_file.ts";
 
 export type t = {
 	readonly host: Host.with_files;

@@ -7,22 +7,22 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import * as Tools from "../dataStructures/tools.ts";
-import * as Model_file from "../grammar/model_file.ts";
+import * as Flux_page from "../drawing/flux_page.ts";
+import * as Pp_svg from "../drawing/pp_svg.ts";
 import * as Parameter from "../parameters/parameter.ts";
-import type * as Configuration from "../simulation/configuration.ts";
 import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
 import * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
-import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Plot from "../simulation/plot.ts";
-import * as Trace_file from "../simulation/trace_file.ts";
 import * as User_graph from "../site_graphs/user_graph.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
+import * as Trace_file from "../trace/trace_file.ts";
 import * as Duvov_files from "./duvov_files.ts";
-import * as Pp_svg from "./pp_svg.ts";
+import * as Model_file from "./model_file.ts";
 
 /** The ending of the file says how the plot is written. */
 type plot_settings = {
@@ -78,7 +78,7 @@ export function initialize(
 	settings: settings,
 	conf: Configuration.t,
 	model: Model.t,
-	initial_state: Initial_state.t,
+	initial_state: Model.initial_state,
 ): t {
 	const uuid = Random_state.make_self_init();
 	const list = (
@@ -291,7 +291,7 @@ const snapshot_forms: forms<Data.snapshot> = [
 const flux_map_forms: forms<Fluxmap.t> = [
 	[".json", (sink, value) => JsonUtil.write(Fluxmap.codec, sink, value)],
 	[".dot", Fluxmap.print_dot_din],
-	[".html", Fluxmap.print_html_din],
+	[".html", Flux_page.print_html_din],
 ];
 
 /** Several documents with one name get a file each. */

@@ -1,9 +1,9 @@
 /** What the user is told of a run: how far it is, and in the end how it went. */
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
-import type * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as State_interpreter from "../simulation/state_interpreter.ts";
+import type * as Configuration from "../terms/configuration.ts";
 
 /** How far the run is; the bar takes the room that the numbers leave. */
 export function line(

@@ -3,9 +3,9 @@
  * the first word, then the model; what neither says follows from the rest.
  */
 import * as Failure from "../dataStructures/failure.ts";
-import type * as Configuration from "../simulation/configuration.ts";
 import * as Counter from "../simulation/counter.ts";
 import * as Plot from "../simulation/plot.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import type * as Rorid_args from "./rorid_args.ts";
 import type * as Run_cli_args from "./run_cli_args.ts";
 
@@ -48,9 +48,9 @@ function limit(
 	conf: Configuration.t,
 	start: number,
 	first_event: number,
-): Counter.period | undefined {
+): Configuration.period | undefined {
 	if (limit === Number.POSITIVE_INFINITY) return undefined;
-	const end: Counter.period | undefined =
+	const end: Configuration.period | undefined =
 		limit === undefined
 			? conf.limit
 			: counts_events
@@ -73,8 +73,8 @@ function plot_period(
 	{ counts_events }: Rorid_args.t,
 	conf: Configuration.t,
 	start: number,
-	end: Counter.period | undefined,
-): Counter.period {
+	end: Configuration.period | undefined,
+): Configuration.period {
 	if (plot_period !== undefined)
 		return counts_events
 			? { kind: "DE", events: Math.ceil(plot_period) }

@@ -4,9 +4,8 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
-import type * as Configuration from "../simulation/configuration.ts";
-import type * as Initial_state from "../simulation/initial_state.ts";
 import * as Counters_info from "../site_graphs/counters_info.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
 
@@ -18,7 +17,7 @@ export type t = {
 	readonly updated_variables: readonly number[];
 	/** Whether an intervention follows stories or species. */
 	readonly has_tracking: boolean;
-	readonly initial_state: Initial_state.t;
+	readonly initial_state: Model.initial_state;
 	/** The observables as the model text has them. */
 	readonly legend: readonly string[];
 };
@@ -56,8 +55,8 @@ const document = JsonUtil.record<document>("Not a simulation package", {
 	legend: JsonUtil.list(JsonUtil.string),
 	initial_state: JsonUtil.list(
 		JsonUtil.compact_pair<
-			Initial_state.t[number][0],
-			Initial_state.t[number][1]
+			Model.initial_state[number][0],
+			Model.initial_state[number][1]
 		>(
 			Loc.annoted(Primitives.alg_expr_codec(range), range),
 			Primitives.rule_codec(range),

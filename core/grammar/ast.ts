@@ -1,9 +1,9 @@
 /** A model as it was written. Nearly every leaf knows its place in the text. */
 import type * as Loc from "../dataStructures/loc.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
-import type * as Configuration from "../simulation/configuration.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Alg_expr from "../terms/alg_expr.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Primitives from "../terms/primitives.ts";
 

@@ -1,4 +1,5 @@
 /** The statements of a model text, and the model that they add up to. */
+import type * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as List_util from "../dataStructures/list_util.ts";
 import type * as Ast from "./ast.ts";
 
@@ -11,6 +12,19 @@ export type statement = {
 		readonly value: lists[list][number];
 	};
 }[keyof lists];
+
+/** How a text in one of the syntaxes is read. */
+export type reader = (
+	text: string,
+	file: string,
+) => {
+	readonly statements: readonly statement[];
+	readonly errors: readonly ExceptionDefn.Syntax_Error[];
+	/** What can be read, but may not be what was meant. */
+	readonly warnings?: readonly ExceptionDefn.Syntax_Error[];
+	/** Whether the text was read to its end; so it was if nothing is said. */
+	readonly is_complete?: boolean;
+};
 
 /**
  * Puts the statements of a file in front of those that are there, in the order of

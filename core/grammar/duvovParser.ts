@@ -3,7 +3,6 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import type * as Cst from "./cst.ts";
 import * as DuvovLexer from "./duvovLexer.ts";
-import type * as Model_file from "./model_file.ts";
 import * as Reader from "./reader.ts";
 import * as Site3 from "./site3.ts";
 import * as Statement from "./statement.ts";
@@ -63,7 +62,7 @@ function problem(token: Token.t): string | undefined {
 }
 
 /** Each line is a statement. The first error ends the reading. */
-export const model: Model_file.reader = (text, file) => {
+export const model: Cst.reader = (text, file) => {
 	const lexer = DuvovLexer.make(text);
 	const statements: Cst.statement[] = [];
 	const errors: ExceptionDefn.Syntax_Error[] = [];

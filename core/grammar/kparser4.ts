@@ -6,7 +6,6 @@ import type * as Ast from "./ast.ts";
 import type * as Cst from "./cst.ts";
 import * as Expression from "./expression.ts";
 import * as Klexer4 from "./klexer4.ts";
-import type * as Model_file from "./model_file.ts";
 import * as Reader from "./reader.ts";
 import * as Site4 from "./site4.ts";
 import * as Statement from "./statement.ts";
@@ -27,7 +26,7 @@ const syntax: Reader.syntax = {
  * Reads a whole model. After an error it goes on with the next line, to find the
  * others; the statements are those behind the last error.
  */
-export const model: Model_file.reader = (text, file) => {
+export const model: Cst.reader = (text, file) => {
 	const reader = reader_of(text, file);
 	const errors: ExceptionDefn.Syntax_Error[] = [];
 	let statements: Cst.statement[] = [];

@@ -2,8 +2,8 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
-import type * as Configuration from "../simulation/configuration.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Ast from "./ast.ts";
 import * as Ast_mixture from "./ast_mixture.ts";

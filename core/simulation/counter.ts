@@ -7,11 +7,7 @@ import * as Failure from "../dataStructures/failure.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
-
-/** So many events, or so much simulated time. */
-export type period =
-	| { readonly kind: "DE"; readonly events: number }
-	| { readonly kind: "DT"; readonly time: number };
+import type * as Configuration from "../terms/configuration.ts";
 
 export type efficiency = {
 	/** By rule: how many draws in a row have come to nothing. */
@@ -43,7 +39,7 @@ export type t = {
 	readonly init_time: number;
 	readonly init_event: number;
 	/** From one plot point to the next. */
-	readonly plot_period: period;
+	readonly plot_period: Configuration.period;
 	readonly max_time: number | undefined;
 	readonly max_event: number | undefined;
 };
@@ -60,7 +56,7 @@ export const create = ({
 	readonly init_e?: number;
 	readonly max_time?: number | undefined;
 	readonly max_event?: number | undefined;
-	readonly plot_period: period;
+	readonly plot_period: Configuration.period;
 	readonly nb_rules: number;
 }): t => ({
 	time: init_t,
@@ -128,7 +124,10 @@ export const null_events = ({ stat }: t): number =>
 	stat.no_more_unary +
 	stat.clashing_instance;
 
-export function limit({ max_time, max_event }: t): period | undefined {
+export function limit({
+	max_time,
+	max_event,
+}: t): Configuration.period | undefined {
 	if (max_time !== undefined) return { kind: "DT", time: max_time };
 	return max_event === undefined
 		? undefined
@@ -170,7 +169,11 @@ export function fill(
  * A little before the point itself: 3 * 0.1 is more than 0.3, and a plot would lose
  * its last point, or the point at an alarm would come too late.
  */
-const due_time = (init_time: number, period: period, point: number): number =>
+const due_time = (
+	init_time: number,
+	period: Configuration.period,
+	point: number,
+): number =>
 	period.kind === "DT" && period.time > 0
 		? init_time + (point - 1e-9) * period.time
 		: Number.POSITIVE_INFINITY;

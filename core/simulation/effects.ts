@@ -7,13 +7,13 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Trace from "../trace/trace.ts";
 import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
-import type * as Trace from "./trace.ts";
 import * as Tracking from "./tracking.ts";
 
 /**

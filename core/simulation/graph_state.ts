@@ -21,6 +21,8 @@ import * as Species from "../site_graphs/species.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Trace from "../trace/trace.ts";
+import * as Trace_text from "../trace/trace_text.ts";
 import type * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
@@ -28,8 +30,6 @@ import * as Outdated from "./outdated.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
-import type * as Trace from "./trace.ts";
-import * as Trace_text from "./trace_text.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 

@@ -6,11 +6,10 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
+import * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
-import * as Configuration from "./configuration.ts";
-import type * as Initial_state from "./initial_state.ts";
 
 /** The observables are those of the model text, as plots name them. */
 export const print_initial_inputs = (
@@ -18,7 +17,7 @@ export const print_initial_inputs = (
 	conf: Configuration.t,
 	model: Model.t,
 	observables: readonly string[],
-	initial_state: Initial_state.t,
+	initial_state: Model.initial_state,
 ): string => {
 	const run = Pp.option(
 		(uuid) => `${Marks.line_comment} Run ${uuid}${Pp.line_break}`,

@@ -3,17 +3,12 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import type * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
+import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Trace from "../trace/trace.ts";
 import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
-import type * as Trace from "./trace.ts";
-
-/** Copies of what a rule creates, or amounts of tokens. */
-export type t = readonly (readonly [
-	copies: Loc.annoted<Primitives.alg_expr>,
-	rule: Primitives.elementary_rule,
-])[];
 
 /** So many copies are made between two pauses. */
 const copies_at_once = 1 << 17;
@@ -23,7 +18,7 @@ export async function fill(
 	pause: () => Promise<void>,
 	outputs: Data.outputs,
 	graph: Graph_state.t,
-	initial_state: t,
+	initial_state: Model.initial_state,
 ): Promise<void> {
 	for (const [copies, rule] of initial_state) {
 		const amount = amount_of(graph, copies, rule);

@@ -6,12 +6,12 @@ import * as Matching from "../site_graphs/matching.ts";
 import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Paths from "../site_graphs/paths.ts";
 import * as Species from "../site_graphs/species.ts";
+import type * as Trace from "../trace/trace.ts";
+import * as Trace_text from "../trace/trace_text.ts";
 import type * as Data from "./data.ts";
 import type * as Graph_state from "./graph_state.ts";
 import * as Instances from "./instances.ts";
 import * as Rule_program from "./rule_program.ts";
-import type * as Trace from "./trace.ts";
-import * as Trace_text from "./trace_text.ts";
 import type * as Tracking from "./tracking.ts";
 
 type info = Trace.simulation_info<undefined>;

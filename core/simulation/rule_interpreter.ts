@@ -4,6 +4,7 @@ import * as Random_state from "../dataStructures/random_state.ts";
 import type * as Paths from "../site_graphs/paths.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Trace from "../trace/trace.ts";
 import * as Activities from "./activities.ts";
 import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
@@ -14,7 +15,6 @@ import * as Reports from "./reports.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_execution from "./rule_execution.ts";
 import type * as Rule_program from "./rule_program.ts";
-import type * as Trace from "./trace.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
 /** Whatever is not `Applied` leaves the mixture as it was. */

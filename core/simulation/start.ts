@@ -4,7 +4,6 @@ import type * as Model from "../terms/model.ts";
 import type * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
-import type * as Initial_state from "./initial_state.ts";
 import * as State_interpreter from "./state_interpreter.ts";
 
 export type t = {
@@ -19,7 +18,7 @@ export async function build_initial_state(
 	pause: () => Promise<void>,
 	outputs: Data.outputs,
 	model: Model.t,
-	initial_state: Initial_state.t,
+	initial_state: Model.initial_state,
 	counter: Counter.t,
 	random_state: Random_state.t,
 	{ with_trace = false, with_delta_activities = false } = {},

@@ -7,11 +7,11 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
 import * as Activities from "./activities.ts";
-import type * as Configuration from "./configuration.ts";
 import * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Effects from "./effects.ts";
@@ -140,7 +140,7 @@ export async function initialize(
 	outputs: Data.outputs,
 	graph: Graph_state.t,
 	state: t,
-	initial_state: Initial_state.t,
+	initial_state: Model.initial_state,
 ): Promise<boolean> {
 	await Initial_state.fill(pause, outputs, graph, initial_state);
 	Waiting.clear(graph.outdated_elements.interventions);

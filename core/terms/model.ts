@@ -42,6 +42,12 @@ export type t = Alg_dependencies.t & {
 	readonly contact_map: Contact_map.t;
 };
 
+/** What a run begins with: copies of what a rule creates, or amounts of tokens. */
+export type initial_state = readonly (readonly [
+	copies: Loc.annoted<Primitives.alg_expr>,
+	rule: Primitives.elementary_rule,
+])[];
+
 // Looking things up
 
 export const num_of_alg = (name: Loc.annoted<string>, model: t): number =>

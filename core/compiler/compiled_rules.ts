@@ -5,11 +5,11 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
+import type * as Ast from "../grammar/ast.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
-import * as Pattern_compiler from "../terms/pattern_compiler.ts";
 import * as Primitives from "../terms/primitives.ts";
-import type * as Ast from "./ast.ts";
+import * as Pattern_compiler from "./pattern_compiler.ts";
 import type * as Scope from "./scope.ts";
 
 export type context = Pattern_compiler.context & {

@@ -5,8 +5,8 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
-import type * as Ast from "./ast.ts";
-import * as Ast_mixture from "./ast_mixture.ts";
+import type * as Ast from "../grammar/ast.ts";
+import * as Ast_mixture from "../grammar/ast_mixture.ts";
 import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";
 

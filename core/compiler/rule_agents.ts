@@ -4,10 +4,10 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import type * as Ast from "../grammar/ast.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
-import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
 import * as Counters_compiler from "./counters_compiler.ts";
 import * as Malformed_rule from "./malformed_rule.ts";

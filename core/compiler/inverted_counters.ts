@@ -5,9 +5,9 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import type * as Ast from "../grammar/ast.ts";
 import * as Counters_info from "../site_graphs/counters_info.ts";
 import * as Signature from "../site_graphs/signature.ts";
-import type * as Ast from "./ast.ts";
 import type * as Scope from "./scope.ts";
 
 const opposite = (value: number) => Counters_info.translate("opposite", value);

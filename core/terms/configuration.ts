@@ -6,7 +6,11 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Pp from "../dataStructures/pp.ts";
-import type * as Counter from "./counter.ts";
+
+/** So many events, or so much simulated time. */
+export type period =
+	| { readonly kind: "DE"; readonly events: number }
+	| { readonly kind: "DT"; readonly time: number };
 
 export type t = {
 	/** How long the progress bar is, and what it is made of. */
@@ -18,12 +22,12 @@ export type t = {
 	/** How many draws of a rule may fail in a row before all its instances are listed. */
 	readonly max_null_events: number;
 	readonly plot_file: string | undefined;
-	readonly plot_period: Counter.period | undefined;
+	readonly plot_period: period | undefined;
 	readonly seed: number | undefined;
 	readonly trace_file: string | undefined;
 	readonly activities_file: string | undefined;
 	/** The time or the number of events at which a run ends. */
-	readonly limit: Counter.period | undefined;
+	readonly limit: period | undefined;
 	/** How many events have happened before the run starts. */
 	readonly initial_event: number | undefined;
 };
@@ -169,11 +173,7 @@ const character = (value: value): string =>
 	[...value[0]].length === 1 ? value[0] : refuse(value, "a single character");
 
 /** A length of time, or a number with its unit. */
-function period(
-	range: Loc.t,
-	name: string,
-	values: readonly value[],
-): Counter.period {
+function period(range: Loc.t, name: string, values: readonly value[]): period {
 	const [length, unit] = values;
 	if (values.length === 2 && unit[0] === "events")
 		return { kind: "DE", events: int(length) };
@@ -206,7 +206,7 @@ export function print(conf: t): string {
 		) + Pp.line_break;
 	const optional = (name: string, value: string | number | undefined) =>
 		Pp.option((value) => entry(name, value), value);
-	const optional_period = (name: string, period: Counter.period | undefined) =>
+	const optional_period = (name: string, period: period | undefined) =>
 		Pp.option(
 			(period) =>
 				period.kind === "DE"

@@ -4,18 +4,28 @@
  * a run are read in that of the running model.
  */
 import * as Loc from "../dataStructures/loc.ts";
-import type * as Data from "../simulation/data.ts";
+import type * as Ast from "../grammar/ast.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Signature from "../site_graphs/signature.ts";
 import type * as Model from "../terms/model.ts";
-import type * as Ast from "./ast.ts";
 
 export type warning = (range: Loc.t, message: string) => void;
 
+/** What the compiler reports. */
+export type output =
+	| { readonly kind: "Log"; readonly text: string }
+	| {
+			readonly kind: "Warning";
+			readonly range: Loc.t | undefined;
+			readonly message: string;
+	  };
+
+export type outputs = (output: output) => void;
+
 /** Warnings go where a run reports everything else. */
 export const reported =
-	(outputs: Data.outputs): warning =>
+	(outputs: outputs): warning =>
 	(range, message) =>
 		outputs({ kind: "Warning", range, message });
 

@@ -1,10 +1,10 @@
 /** Rules of the model text, one for each direction and each value of a counter. */
 import * as Loc from "../dataStructures/loc.ts";
+import type * as Ast from "../grammar/ast.ts";
+import * as Ast_mixture from "../grammar/ast_mixture.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import * as Arrow_notation from "./arrow_notation.ts";
-import type * as Ast from "./ast.ts";
-import * as Ast_mixture from "./ast_mixture.ts";
 import * as Counter_variables from "./counter_variables.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
 import * as Rule_agents from "./rule_agents.ts";

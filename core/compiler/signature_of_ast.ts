@@ -3,10 +3,10 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
+import type * as Ast from "../grammar/ast.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import * as Signature from "../site_graphs/signature.ts";
-import type * as Ast from "./ast.ts";
 import * as Bonds from "./bonds.ts";
 
 /** A site and its agent, as a declaration names them. */

@@ -2,13 +2,17 @@
  * Effects and conditions that are typed while a run is paused. They are compiled
  * against the running model; what can't be is refused before anything has changed.
  */
+
+import * as Bonds from "../compiler/bonds.ts";
+import * as Compiled_interventions from "../compiler/compiled_interventions.ts";
+import * as Compiled_rules from "../compiler/compiled_rules.ts";
+import * as Expression_compiler from "../compiler/expression_compiler.ts";
+import * as LDuvov_compiler from "../compiler/lDuvov_compiler.ts";
+import * as Scope from "../compiler/scope.ts";
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Renaming from "../dataStructures/renaming.ts";
-import type * as Data from "../simulation/data.ts";
-import * as Graph_state from "../simulation/graph_state.ts";
-import * as State_interpreter from "../simulation/state_interpreter.ts";
-import * as Transformations from "../simulation/transformations.ts";
+import type * as Ast from "../grammar/ast.ts";
 import type * as Agent from "../site_graphs/agent.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
@@ -21,13 +25,10 @@ import * as Interventions from "../terms/interventions.ts";
 import type * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
 import type * as Transformation from "../terms/transformation.ts";
-import type * as Ast from "./ast.ts";
-import * as Bonds from "./bonds.ts";
-import * as Compiled_interventions from "./compiled_interventions.ts";
-import * as Compiled_rules from "./compiled_rules.ts";
-import * as Expression_compiler from "./expression_compiler.ts";
-import * as LDuvov_compiler from "./lDuvov_compiler.ts";
-import * as Scope from "./scope.ts";
+import type * as Data from "./data.ts";
+import * as Graph_state from "./graph_state.ts";
+import * as State_interpreter from "./state_interpreter.ts";
+import * as Transformations from "./transformations.ts";
 
 export type settings = {
 	readonly outputs: Data.outputs;

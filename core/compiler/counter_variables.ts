@@ -5,8 +5,8 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import type * as Ast from "../grammar/ast.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
-import type * as Ast from "./ast.ts";
 import type * as Scope from "./scope.ts";
 
 /** The values of the named counters in one of the rules. */

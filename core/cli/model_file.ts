@@ -3,21 +3,8 @@ import type * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Loc from "../dataStructures/loc.ts";
-import type * as Ast from "./ast.ts";
-import * as Cst from "./cst.ts";
-
-/** How a text in one of the syntaxes is read. */
-export type reader = (
-	text: string,
-	file: string,
-) => {
-	readonly statements: readonly Cst.statement[];
-	readonly errors: readonly ExceptionDefn.Syntax_Error[];
-	/** What can be read, but may not be what was meant. */
-	readonly warnings?: readonly ExceptionDefn.Syntax_Error[];
-	/** Whether the text was read to its end; so it was if nothing is said. */
-	readonly is_complete?: boolean;
-};
+import type * as Ast from "../grammar/ast.ts";
+import * as Cst from "../grammar/cst.ts";
 
 /**
  * Puts the statements of a file in front of those that are there: of several files,
@@ -26,7 +13,7 @@ export type reader = (
  */
 export function compile(
 	host: Host.t,
-	read: reader,
+	read: Cst.reader,
 	compil: Ast.parsing_compil,
 	file: string,
 ): Ast.parsing_compil {

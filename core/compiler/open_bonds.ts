@@ -7,7 +7,7 @@
 import * as Loc from "../dataStructures/loc.ts";
 import * as Mods from "../dataStructures/mods.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
-import * as LDuvov from "./lDuvov.ts";
+import * as LDuvov from "../terms/lDuvov.ts";
 
 /** A bond that has its number at one end, while the other end is still sought. */
 type pending_bond = {

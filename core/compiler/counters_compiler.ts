@@ -8,11 +8,11 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
+import type * as Ast from "../grammar/ast.ts";
 import * as Counters_info from "../site_graphs/counters_info.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
-import type * as Ast from "./ast.ts";
 import * as Inverted_counters from "./inverted_counters.ts";
 import * as Malformed_rule from "./malformed_rule.ts";
 import type * as Scope from "./scope.ts";

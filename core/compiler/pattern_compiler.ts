@@ -15,11 +15,11 @@ import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
-import * as LDuvov from "./lDuvov.ts";
+import * as LDuvov from "../terms/lDuvov.ts";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Rule_printer from "../terms/rule_printer.ts";
 import * as Open_bonds from "./open_bonds.ts";
-import type * as Primitives from "./primitives.ts";
 import * as Rule_changes from "./rule_changes.ts";
-import * as Rule_printer from "./rule_printer.ts";
 
 /** Where patterns are made, and what the model can bind. */
 export type context = {

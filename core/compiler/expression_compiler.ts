@@ -1,9 +1,9 @@
 /** Expressions with numbers in place of the names of variables and tokens. */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import type * as Loc from "../dataStructures/loc.ts";
+import type * as Ast from "../grammar/ast.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
-import type * as Ast from "./ast.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import type * as Scope from "./scope.ts";
 

@@ -4,7 +4,6 @@
  * by byte, which takes less time than the event itself.
  */
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
-import type * as Rule_program from "./rule_program.ts";
 import type * as Trace from "./trace.ts";
 import * as Trace_file from "./trace_file.ts";
 
@@ -12,8 +11,11 @@ export type t = {
 	/** What has not been handed out yet, with commas between the steps. */
 	bytes: Uint8Array;
 	length: number;
-	readonly forms: Map<Rule_program.t, form>;
+	readonly forms: Map<source, form>;
 };
+
+/** What the events of a form have in common: a rule, with its number of agents. */
+type source = { readonly size: number };
 
 /** A text in which each byte from `first_gap` on stands for a number. */
 type form = Uint8Array;
@@ -76,7 +78,7 @@ const first_stand_in = 2_000_000_000;
  */
 export function write_event(
 	text: t,
-	program: Rule_program.t,
+	source: source,
 	agents: Int32Array,
 	info: Trace.simulation_info<undefined>,
 	make: (
@@ -84,12 +86,12 @@ export function write_event(
 		info: Trace.simulation_info<undefined>,
 	) => Trace.step,
 ): boolean {
-	if (program.size > most_agents) return false;
-	let form = text.forms.get(program);
+	if (source.size > most_agents) return false;
+	let form = text.forms.get(source);
 	if (form === undefined) {
 		form = form_of(
 			make(
-				Int32Array.from({ length: program.size }, (_, i) => first_stand_in + i),
+				Int32Array.from({ length: source.size }, (_, i) => first_stand_in + i),
 				{
 					story_id: first_stand_in + story_gap - first_gap,
 					story_event: first_stand_in + event_gap - first_gap,
@@ -98,7 +100,7 @@ export function write_event(
 				},
 			),
 		);
-		text.forms.set(program, form);
+		text.forms.set(source, form);
 	}
 	make_room(text, form.length * longest_number);
 	separate(text);

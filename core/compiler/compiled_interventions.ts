@@ -3,15 +3,15 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Operator from "../dataStructures/operator.ts";
+import type * as Ast from "../grammar/ast.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as LDuvov from "../terms/lDuvov.ts";
 import type * as Model from "../terms/model.ts";
-import * as Pattern_compiler from "../terms/pattern_compiler.ts";
 import type * as Primitives from "../terms/primitives.ts";
-import type * as Ast from "./ast.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
+import * as Pattern_compiler from "./pattern_compiler.ts";
 
 export function compile(
 	context: Compiled_rules.context,

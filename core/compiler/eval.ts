@@ -7,8 +7,6 @@ import * as Loc from "../dataStructures/loc.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Operator from "../dataStructures/operator.ts";
-import type * as Data from "../simulation/data.ts";
-import type * as Initial_state from "../simulation/initial_state.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
@@ -22,7 +20,7 @@ import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
 import * as Scope from "./scope.ts";
 
 export type settings = {
-	readonly outputs?: Data.outputs;
+	readonly outputs?: Scope.outputs;
 	/** Lets other work go first. */
 	readonly pause?: () => Promise<void>;
 	readonly sharing?: Pattern.sharing_level;
@@ -41,7 +39,7 @@ export type compiled = {
 	readonly model: Model.t;
 	/** Whether an intervention follows stories or species. */
 	readonly has_tracking: boolean;
-	readonly initial_state: Initial_state.t;
+	readonly initial_state: Model.initial_state;
 };
 
 export async function compile(
@@ -178,7 +176,7 @@ export function compile_inits(
 	warn: Scope.warning,
 	model: Model.t,
 	init: readonly LDuvov_compiler.init_statement[],
-): Initial_state.t {
+): Model.initial_state {
 	const { signatures, counters_info } = model.domain;
 	const context: Compiled_rules.context = {
 		warn,
@@ -220,8 +218,8 @@ export function compile_inits(
 /** The same with so many times as much of everything, if there is a factor. */
 export function rescaled(
 	factor: number | undefined,
-	initial_state: Initial_state.t,
-): Initial_state.t {
+	initial_state: Model.initial_state,
+): Model.initial_state {
 	if (factor === undefined) return initial_state;
 	const times_factor = (quantity: Loc.annoted<Primitives.alg_expr>) =>
 		Alg_expr.mult(quantity, Alg_expr.float(factor));

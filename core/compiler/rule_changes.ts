@@ -9,9 +9,9 @@ import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
 import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
-import * as LDuvov from "./lDuvov.ts";
+import * as LDuvov from "../terms/lDuvov.ts";
+import type * as Transformation from "../terms/transformation.ts";
 import * as Open_bonds from "./open_bonds.ts";
-import type * as Transformation from "./transformation.ts";
 
 export type matched = Extract<Matching_agent.t, { readonly kind: "Existing" }>;
 
