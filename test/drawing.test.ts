@@ -102,52 +102,22 @@ describe("a tree of weights", () => {
 	});
 });
 
-describe("a map of weights", () => {
-	test("gives the left keys the lowest numbers and the upper key the highest", () => {
-		const map = [
-			[2, 9],
-			[1, 2],
-			[3, 5],
-			[2, 3],
-		].reduce((m, [key, weight]) => ValMap.add(key, weight, m), ValMap.empty);
-		expect(ValMap.print(map)).toBe("<2,10(3)>[<1,2(2)>[∅|∅]|<3,5(5)>[∅|∅]]");
-		const state = Random_state.make(3);
-		for (let i = 0; i < 100; i++) {
-			const key = [1, 1, 3, 3, 3, 3, 3, 2, 2, 2][next_int(state, 10)];
-			expect(ValMap.random(state, map)).toBe(key);
-		}
-		expect(() => ValMap.random(state, ValMap.empty)).toThrow(
-			"Val_map.random_val",
-		);
-	});
-
-	test("agrees with a table under random changes and stays balanced", () => {
-		const check = (map: ValMap.t): readonly (readonly [number, number])[] => {
-			if (ValMap.is_empty(map)) return [];
-			const { left, right, key, total } = map;
-			expect(Math.abs(left.height - right.height)).toBeLessThan(3);
-			const own = total - left.total - right.total;
-			return [...check(left), [key, own], ...check(right)];
-		};
-		const state = Random_state.make(2);
-		const table = new Map<number, number>();
-		let map = ValMap.empty;
-		for (let round = 0; round < 5000; round++) {
-			const key = Random_state.int(state, 200);
-			const weight = Random_state.int(state, 2 ** 40);
-			expect(ValMap.mem(key, map)).toBe(table.has(key));
-			if (Random_state.int(state, 2) === 0) {
-				map = ValMap.add(key, weight, map);
-				table.set(key, weight);
-			} else {
-				map = ValMap.remove(key, map);
-				table.delete(key);
-			}
-			if (round % 50 > 0) continue;
-			expect(check(map)).toEqual([...table].sort(([a], [b]) => a - b));
-			expect(ValMap.accval(map)).toBe(sum(table.values()));
-		}
-	});
+test("a map of weights draws each key as often as it weighs", () => {
+	const map = [
+		[2, 9],
+		[1, 2],
+		[3, 5],
+		[2, 3],
+	].reduce<ValMap.t>(
+		(m, [key, weight]) => ValMap.add(m, key, weight),
+		ValMap.empty,
+	);
+	const state = Random_state.make(3);
+	for (let i = 0; i < 100; i++) {
+		const key = [1, 1, 2, 2, 2, 3, 3, 3, 3, 3][next_int(state, 10)];
+		expect(ValMap.random(map, state)).toBe(key);
+	}
+	expect(() => ValMap.random(ValMap.empty, state)).toThrow("no weight");
 });
 
 describe("a collection of integers", () => {

@@ -163,7 +163,7 @@ test("the contact map tells what a site may show", () => {
 	const site = (...partners: [number, number][]) => ({
 		states: Mods.IntSetMap.Set.empty,
 		partners: partners.reduce(
-			(set, partner) => Mods.Int2SetMap.Set.add(partner, set),
+			(set, partner) => Mods.Int2SetMap.Set.add(set, partner),
 			Mods.Int2SetMap.Set.empty,
 		),
 	});

@@ -51,7 +51,7 @@ describe("rules", () => {
 
 	/** The notation itself may differ. */
 	const essence = ({ mixture, created, delta_tokens }: LDuvov.rule) => ({
-		mixture: mixture.map(({ ra_syntactic, ...agent }) => agent),
+		mixture,
 		created,
 		tokens: delta_tokens.map(([, token]) => token),
 	});

@@ -13,24 +13,13 @@ type ints = SetMap.set<number>;
 type texts = SetMap.map<number, string>;
 
 const set = (...elements: number[]): ints =>
-	elements.reduce((s, x) => Ints.add(x, s), Ints.empty);
+	elements.reduce((s, x) => Ints.add(s, x), Ints.empty);
 
 const map = (bindings: Iterable<readonly [number, string]>): texts =>
 	[...bindings].reduce<texts>(
-		(m, [key, data]) => Int_map.add(key, data, m),
+		(m, [key, data]) => Int_map.add(m, key, data),
 		Int_map.empty,
 	);
-
-/** A collector of reports: the operation and the kind of each. */
-const warn: SetMap.warn<string, string[]> = (
-	parameters,
-	error,
-	_location,
-	_message,
-	exception,
-) => {
-	error.push(`${parameters} ${exception.name} ${exception.message}`);
-};
 
 /** Whether sizes, heights and order are right at every node. */
 function check(tree: SetMap.map<number, unknown>, tolerance: number): void {
@@ -57,7 +46,7 @@ test("sets agree with sorted arrays under random operations", () => {
 		const [m1, m2] = [model(s1), model(s2)];
 		const x = draw(60);
 		const error: string[] = [];
-		const logs = [warn, "p", error] as const;
+		const warn = (problem: string) => error.push(problem);
 		const both = m1.filter((y) => m2.includes(y));
 		const only1 = m1.filter((y) => !m2.includes(y));
 		const all = [...only1, ...m2].sort((a, b) => a - b);
@@ -66,23 +55,20 @@ test("sets agree with sorted arrays under random operations", () => {
 		const is_even = (y: number): boolean => y % 2 === 0;
 		const cases: readonly (() => readonly [ints, readonly number[]])[] = [
 			() => [Ints.union(s1, s2), all],
-			() => [Ints.inter_with_logs(...logs, s1, s2), both],
+			() => [Ints.inter(s1, s2), both],
 			() => [Ints.diff(s1, s2), only1],
-			() => [Ints.split(x, s1).less, less],
-			() => [Ints.split_with_logs(...logs, x, s1).greater, greater],
+			() => [Ints.split(s1, x).less, less],
+			() => [Ints.split(s1, x).greater, greater],
 			() => [Ints.concat(set(...less), set(...greater)), [...less, ...greater]],
 			() => [
 				Ints.join(set(...less), x, set(...greater)),
-				model(Ints.add(x, s1)),
+				model(Ints.add(s1, x)),
 			],
-			() => [Ints.filter(is_even, s1), m1.filter(is_even)],
-			() => [
-				Ints.partition_with_logs(...logs, is_even, s1)[1],
-				m1.filter((y) => !is_even(y)),
-			],
+			() => [Ints.filter(s1, is_even), m1.filter(is_even)],
+			() => [Ints.partition(s1, is_even)[1], m1.filter((y) => !is_even(y))],
 			() => [Ints.disjoint_union(s1, s2) ?? s1, both.length > 0 ? m1 : all],
 			() => [
-				Ints.remove_while_testing_existence(...logs, x, s1).set,
+				Ints.remove_while_testing_existence(s1, x).set,
 				[...less, ...greater],
 			],
 		];
@@ -91,12 +77,12 @@ test("sets agree with sorted arrays under random operations", () => {
 		expect(error).toEqual([]);
 
 		const there = m1.includes(x);
-		const added = Ints.add_with_logs(...logs, x, result);
+		const added = Ints.add_with_logs(warn, result, x);
 		const present = expected.includes(x);
 		expect(added === result).toBe(present);
-		expect(error).toEqual(present ? ["p Failure Set.add"] : []);
-		expect(Ints.mem(x, s1)).toBe(there);
-		expect(Ints.remove(x, s1) === s1).toBe(!there);
+		expect(error).toEqual(present ? ["already an element"] : []);
+		expect(Ints.mem(s1, x)).toBe(there);
+		expect(Ints.remove(s1, x) === s1).toBe(!there);
 		expect(Ints.subset(s1, s2)).toBe(only1.length === 0);
 		check(added, 2);
 		pool[draw(2) === 0 || pool.length < 8 ? pool.length % 30 : draw(8)] = added;
@@ -107,11 +93,11 @@ describe("sets", () => {
 	test("an element is drawn by its number: left, right, root", () => {
 		const s = set(1, 2, 3, 4, 5, 6);
 		const drawn = [0, 1, 2, 3, 4, 5].map((number) =>
-			Ints.random((bound) => (bound === 6 ? number : -1), s),
+			Ints.random(s, (bound) => (bound === 6 ? number : -1)),
 		);
 		expect(drawn).toEqual([1, 3, 6, 5, 4, 2]);
 		const draw = (): number => expect.fail("nothing to draw from");
-		expect(Ints.random(draw, Ints.empty)).toBeUndefined();
+		expect(Ints.random(Ints.empty, draw)).toBeUndefined();
 	});
 
 	test.each([
@@ -125,20 +111,20 @@ describe("sets", () => {
 
 	test("misuse is reported, and the operation goes on", () => {
 		const error: string[] = [];
-		const logs = [warn, "p", error] as const;
+		const warn = (problem: string) => error.push(problem);
 		const s = set(1, 2, 3);
-		expect(Ints.remove_with_logs(...logs, 4, s)).toBe(s);
-		expect(Ints.min_elt_with_logs(...logs, Ints.empty)).toBeUndefined();
-		expect(Ints.remove_min_elt_with_logs(...logs, Ints.empty)).toBe(Ints.empty);
-		expect(Ints.join_with_logs(...logs, Ints.empty, 2, s)).toBe(s);
-		const united = Ints.union_gen(Ints.add_with_logs, ...logs, set(3), s);
-		expect(united).toBe(s);
+		expect(Ints.remove_with_logs(warn, s, 4)).toBe(s);
+		expect(Ints.min_elt_with_logs(warn, Ints.empty)).toBeUndefined();
+		expect(Ints.remove_min_elt_with_logs(warn, Ints.empty)).toBe(Ints.empty);
+		expect(Ints.join_with_logs(warn, Ints.empty, 2, s)).toBe(s);
+		const add = (s: ints, x: number) => Ints.add_with_logs(warn, s, x);
+		expect(Ints.union_gen(set(3), s, add)).toBe(s);
 		expect(error).toEqual([
-			"p Not_found Set.remove",
-			"p Not_found Set.min_elt",
-			"p Not_found Set.remove_min_elt",
-			"p Failure Set.add",
-			"p Failure Set.add",
+			"not an element",
+			"empty set",
+			"empty set",
+			"already an element",
+			"already an element",
 		]);
 	});
 });
@@ -157,38 +143,24 @@ test("maps agree with the language's own under random operations", () => {
 		const key = draw(60);
 		const data = "abc"[draw(3)];
 		const error: string[] = [];
-		const logs = [warn, "p", error] as const;
+		const warn = (problem: string) => error.push(problem);
 		const cases: readonly (() => readonly [
 			texts,
 			Iterable<readonly [number, string]>,
 		])[] = [
 			() => [Int_map.update(m1, m2), new Map([...b1, ...b2])],
-			() => [Int_map.map2((a) => a, m1, m2), new Map([...b2, ...b1])],
-			() => [
-				Int_map.map2_with_logs(
-					...logs,
-					(_p, _e, a: string) => a,
-					(_p, _e, b: string) => b,
-					(_p, _e, a) => a,
-					m1,
-					m2,
-				),
-				new Map([...b2, ...b1]),
-			],
+			() => [Int_map.map2(m1, m2, (a) => a), new Map([...b2, ...b1])],
 			() => [
 				Int_map.diff(m1, m2)[0],
 				b1.filter(([k, d]) => plain2.get(k) !== d),
 			],
 			() => [
-				Int_map.diff_with_logs(...logs, m1, m2)[1],
+				Int_map.diff(m1, m2)[1],
 				b2.filter(([k, d]) => plain1.get(k) !== d),
 			],
-			() => [Int_map.split(key, m1).less, b1.filter(([k]) => k < key)],
-			() => [
-				Int_map.split_with_logs(...logs, key, m1).greater,
-				b1.filter(([k]) => k > key),
-			],
-			() => [Int_map.pop(key, m1)[1], b1.filter(([k]) => k !== key)],
+			() => [Int_map.split(m1, key).less, b1.filter(([k]) => k < key)],
+			() => [Int_map.split(m1, key).greater, b1.filter(([k]) => k > key)],
+			() => [Int_map.pop(m1, key)[1], b1.filter(([k]) => k !== key)],
 		];
 		const [result, expected] = cases[draw(cases.length)]();
 		expect(Int_map.bindings(result)).toEqual(sorted(expected));
@@ -197,15 +169,15 @@ test("maps agree with the language's own under random operations", () => {
 		expect(united.size).toBe(new Map([...plain1, ...plain2]).size);
 		const is_from_either = (k: number, d: string): boolean =>
 			plain1.get(k) === d || plain2.get(k) === d;
-		expect(Int_map.for_all(is_from_either, united)).toBe(true);
+		expect(Int_map.for_all(united, is_from_either)).toBe(true);
 
-		expect(Int_map.find_option(key, m1)).toBe(plain1.get(key));
-		expect(Int_map.remove(key, m1) === m1).toBe(!plain1.has(key));
+		expect(Int_map.find_option(m1, key)).toBe(plain1.get(key));
+		expect(Int_map.remove(m1, key) === m1).toBe(!plain1.has(key));
 		expect(error).toEqual([]);
-		const added = Int_map.add_with_logs(...logs, key, data, result);
-		expect(Int_map.find_option(key, added)).toBe(data);
-		const present = Int_map.mem(key, result);
-		expect(error).toEqual(present ? ["p Failure Map.add"] : []);
+		const added = Int_map.add_with_logs(warn, result, key, data);
+		expect(Int_map.find_option(added, key)).toBe(data);
+		const present = Int_map.mem(result, key);
+		expect(error).toEqual(present ? ["the key is already bound"] : []);
 		check(added, 60);
 		pool[draw(2) === 0 || pool.length < 8 ? pool.length % 30 : draw(8)] = added;
 	}
@@ -224,108 +196,71 @@ describe("maps", () => {
 
 	test("the higher map cuts the other, whose datum a union takes", () => {
 		const one = map([[2, "x"]]);
-		expect(Int_map.find_option(2, Int_map.union(one, map([[2, "y"]])))).toBe(
+		expect(Int_map.find_option(Int_map.union(one, map([[2, "y"]])), 2)).toBe(
 			"y",
 		);
-		expect(Int_map.find_option(2, Int_map.union(one, abc))).toBe("x");
-		expect(Int_map.find_option(2, Int_map.union(abc, one))).toBe("x");
+		expect(Int_map.find_option(Int_map.union(one, abc), 2)).toBe("x");
+		expect(Int_map.find_option(Int_map.union(abc, one), 2)).toBe("x");
 	});
 
 	test("a key may be bound to nothing", () => {
-		const nothing = Int_map.add(1, undefined, Int_map.empty);
-		expect(Int_map.mem(1, nothing)).toBe(true);
+		const nothing = Int_map.add(Int_map.empty, 1, undefined);
+		expect(Int_map.mem(nothing, 1)).toBe(true);
 		expect(
 			Int_map.find_default(
-				"x",
-				1,
 				nothing as SetMap.map<number, string | undefined>,
+				1,
+				"x",
 			),
 		).toBeUndefined();
 		expect(Int_map.union(nothing, nothing).size).toBe(1);
 	});
 
 	test("walks over two maps, or a set and a map, go by increasing keys", () => {
-		const error: string[] = [];
-		const logs = [warn, "p", error] as const;
-		const one =
-			(side: string) =>
-			(p: string, _e: string[], key: number, d: string, acc: string) =>
-				`${acc} ${p}${side}${key}${d}`;
-		const two = (
-			p: string,
-			_e: string[],
-			key: number,
-			d1: string,
-			d2: string,
-			acc: string,
-		) => `${acc} ${p}=${key}${d1}${d2}`;
-		expect(
-			Int_map.fold2_with_logs(...logs, one("<"), one(">"), two, abc, other, ""),
-		).toBe(" p<1a p=2bB p<3c p>4D");
-		expect(
-			Int_map.monadic_fold2(
-				"p",
-				error,
-				two,
-				one("<"),
-				one(">"),
-				abc,
-				other,
-				"",
-			),
-		).toBe(" p<1a p=2bB p<3c p>4D");
-		expect(Int_map.fold2_sparse_with_logs(...logs, two, abc, other, "")).toBe(
-			" p=2bB",
-		);
+		const only = (side: string) => (acc: string, key: number, d: string) =>
+			`${acc} ${side}${key}${d}`;
+		const both = (acc: string, key: number, d1: string, d2: string) =>
+			`${acc} =${key}${d1}${d2}`;
 		const keys = set(5, 3, 1);
-		expect(
-			Int_map.monadic_fold_restriction("p", error, one("&"), keys, abc, ""),
-		).toBe(" p&1a p&3c");
-		expect(
-			Int_map.fold_restriction_with_missing(
-				...logs,
-				(key, d: string, acc: string) => `${acc} ${key}${d}`,
-				(key, acc) => `${acc} ${key}?`,
-				keys,
+		expect([
+			Int_map.fold2(abc, other, "", both, only("<"), only(">")),
+			Int_map.fold2_sparse(abc, other, "", both),
+			Int_map.fold_restriction(abc, keys, "", only("&")),
+			Int_map.fold_elements(
 				abc,
+				keys,
 				"",
+				only("&"),
+				(acc, key) => `${acc} ${key}?`,
 			),
-		).toBe(" 1a 3c 5?");
-		expect(error).toEqual([]);
-		expect(Int_map.fold2z_with_logs(...logs, two, abc, other, "")).toBe(
-			" p=2bB",
-		);
-		expect(error).toEqual(Array(3).fill("p Not_found Map.fold2z"));
+		]).toEqual([" <1a =2bB <3c >4D", " =2bB", " &1a &3c", " &1a &3c 5?"]);
 	});
 
 	test("misuse is reported, and the operation goes on", () => {
 		const error: string[] = [];
-		const logs = [warn, "p", error] as const;
-		expect(Int_map.remove_with_logs(...logs, 4, abc)).toBe(abc);
-		expect(Int_map.find_option_with_logs(...logs, 4, abc)).toBeUndefined();
-		expect(Int_map.find_default_with_logs(...logs, "z", 4, abc)).toBe("z");
-		const zipped = Int_map.map2z_with_logs(
-			...logs,
-			(_p, _e, a, b) => a + b,
-			abc,
-			other,
-		);
-		expect(Int_map.print((d) => d, zipped)).toBe("1: a, 2: bB, 3: c, 4: D");
-		expect(error).toEqual([
-			"p Failure Map.remove",
-			"p Not_found Map.find",
-			"p Not_found Map.find",
-			...Array(3).fill("p Not_found Map.map2z"),
-		]);
+		const warn = (problem: string) => error.push(problem);
+		expect(Int_map.remove_with_logs(warn, abc, 4)).toBe(abc);
+		expect(Int_map.find_option_with_logs(warn, abc, 4)).toBeUndefined();
+		expect(Int_map.find_default_with_logs(warn, abc, 4, "z")).toBe("z");
+		const zipped = Int_map.map2z_with_logs(warn, abc, other, (a, b) => a + b);
+		expect(Int_map.print(zipped, (d) => d)).toBe("1: a, 2: bB, 3: c, 4: D");
+		expect(error).toEqual(Array(4).fill("the key is not bound"));
+	});
+
+	test("native sets are told apart by what they hold", () => {
+		const one = (...x: number[]) =>
+			Int_map.add(Int_map.empty, 1, new Set(x)) as SetMap.map<number, unknown>;
+		expect(Int_map.diff(one(1, 2), one(2, 1))[0].size).toBe(0);
+		expect(Int_map.diff(one(1, 2), one(1, 3))[0].size).toBe(1);
 	});
 
 	test("a walk ends where it is stopped or broken off", () => {
 		const walk = (second: (acc: string) => Stop.t<string, number>) =>
 			Int_map.fold_with_interruption(
-				(key, data: string, acc: string) =>
-					key === 2 ? second(acc) : Stop.continue_with(acc + data),
 				abc,
 				"",
+				(acc: string, key, data: string) =>
+					key === 2 ? second(acc) : Stop.continue_with(acc + data),
 			);
 		expect(walk((acc) => Stop.stop_with(acc.length))).toEqual(
 			Stop.stop_with(1),
@@ -361,13 +296,13 @@ test("pairs and texts have their order and their text", () => {
 		[2, 0],
 	] as const;
 	const of_pairs = pairs.reduce(
-		(s, pair) => Int2SetMap.Set.add(pair, s),
+		(s, pair) => Int2SetMap.Set.add(s, pair),
 		Int2SetMap.Set.empty,
 	);
 	expect(Int2SetMap.Set.print(of_pairs)).toBe("(1, 5), (2, 0), (2, 1)");
 	const words = ["b", "\u{1f600}", "\uffee", "ab", "a", ""];
 	const of_words = words.reduce(
-		(s, word) => StringSetMap.Set.add(word, s),
+		(s, word) => StringSetMap.Set.add(s, word),
 		StringSetMap.Set.empty,
 	);
 	expect(StringSetMap.Set.elements(of_words)).toEqual(
@@ -392,22 +327,22 @@ test("projections merge what falls together, in the order of the old keys", () =
 		seen.push(d);
 		return `${previous}+${d}`;
 	};
-	const merged = proj_map(parity, "0", merge, m);
-	expect(StringSetMap.Map.print((d) => d, merged)).toBe(
+	const merged = proj_map(m, parity, "0", merge);
+	expect(StringSetMap.Map.print(merged, (d) => d)).toBe(
 		"even: 0+b, odd: 0+a+c",
 	);
 	expect(seen).toEqual(["a", "b", "c"]);
 	const s = set(4, 3, 2, 1);
-	expect(StringSetMap.Set.print(proj_set(parity, s))).toBe("even, odd");
-	expect(StringSetMap.Map.print(Ints.print, partition_set(parity, s))).toBe(
+	expect(StringSetMap.Set.print(proj_set(s, parity))).toBe("even, odd");
+	expect(StringSetMap.Map.print(partition_set(s, parity), Ints.print)).toBe(
 		"even: 2, 4, odd: 1, 3",
 	);
 	const { proj2 } = SetMap.Proj2(IntSetMap, StringSetMap, IntSetMap);
 	const third = (x: number): number => Math.trunc(x / 3);
-	const groups = proj2(parity, third, 0, (sum, d: string) => sum + d.length, m);
+	const groups = proj2(m, parity, third, 0, (sum, d: string) => sum + d.length);
 	const print = (group: SetMap.map<number, number>) =>
-		`{${Int_map.print(String, group)}}`;
-	expect(StringSetMap.Map.print(print, groups)).toBe(
+		`{${Int_map.print(group, String)}}`;
+	expect(StringSetMap.Map.print(groups, print)).toBe(
 		"even: {0: 1}, odd: {0: 1, 1: 1}",
 	);
 });

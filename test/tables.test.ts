@@ -38,7 +38,7 @@ test.each([
 ])("a cache of size %j that gets %s remembers %s", (size, keys, remembered) => {
 	const Keys = Cache.Make({ compare: Mods.string_compare, print: String });
 	const cache = Keys.create(size);
-	for (const key of keys) Keys.add(key, cache);
-	expect(Keys.fold((key, text) => text + key, cache, "")).toBe(remembered);
+	for (const key of keys) Keys.add(cache, key);
+	expect(Keys.fold(cache, "", (text, key) => text + key)).toBe(remembered);
 	expect(Keys.last(cache)).toBe(keys.at(-1));
 });

@@ -27,7 +27,7 @@ import * as Schedule from "./schedule.ts";
 import * as Sim_package from "./sim_package.ts";
 
 /** Where files are read, and who is told how the compilation goes. */
-export type context = {
+type context = {
 	readonly host: Host.t;
 	readonly outputs: Data.outputs;
 };
@@ -69,7 +69,7 @@ type initial_mixture = {
 };
 
 /** A model whose names are looked up. */
-export type preprocessed_ast = {
+type preprocessed_ast = {
 	readonly configurations: readonly Configuration.declaration[];
 	readonly ast_compiled_data: LDuvov_compiler.compiled;
 	/** The observables as the model text has them. */
@@ -77,7 +77,7 @@ export type preprocessed_ast = {
 	readonly initial_mixture: initial_mixture | undefined;
 };
 
-export function get_preprocessed_ast_from_cli_args(
+function get_preprocessed_ast_from_cli_args(
 	context: context,
 	{ syntax_version, model_files }: Run_cli_args.t,
 	args: Rorid_args.t = Rorid_args.defaults(),
@@ -105,7 +105,7 @@ export function get_preprocessed_ast_from_cli_args(
  * The statements of all files, those of the first one first. What can't be read in
  * any of them is shown before the program ends.
  */
-export function get_ast_from_list_of_files(
+function get_ast_from_list_of_files(
 	{ host }: context,
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],
@@ -154,7 +154,7 @@ function read_initial_mixture(
 	};
 }
 
-export async function get_compilation_from_preprocessed_ast(
+async function get_compilation_from_preprocessed_ast(
 	context: context,
 	run: Run_cli_args.t,
 	{

@@ -25,7 +25,7 @@ export const debug_mode = {
 	level: "Expert",
 } as const;
 
-export type t = {
+type t = {
 	/** An unexpected failure shows where in the program it happened. */
 	backtrace: boolean;
 };

@@ -142,7 +142,7 @@ export function add_link_contact_map(
 		[other, one],
 	]) {
 		const entry = contact_map[agent_type][site];
-		const partners = Mods.Int2SetMap.Set.add(partner, entry.partners);
+		const partners = Mods.Int2SetMap.Set.add(entry.partners, partner);
 		if (partners !== entry.partners)
 			contact_map[agent_type][site] = { ...entry, partners };
 	}

@@ -381,7 +381,6 @@ function tested_unit(
 		ra_erased: unchanged.kind === "Erased",
 		ra_ports,
 		ra_ints: [{ kind: "Any_state" }, { kind: "Any_state" }],
-		ra_syntactic: undefined,
 	};
 }
 

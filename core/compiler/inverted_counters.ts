@@ -91,7 +91,7 @@ export const declare = (
 		return { ...agent, sites: [...agent.sites, ...twins] };
 	});
 
-function twin_declaration(counter: Ast.counter_sig): Ast.counter_sig {
+export function twin_declaration(counter: Ast.counter_sig): Ast.counter_sig {
 	const { counter_sig_name, counter_sig_min, counter_sig_max } = counter;
 	const [name, range] = counter_sig_name;
 	const bounds = Counters_info.translate_bounds("opposite", [

@@ -191,7 +191,6 @@ function add_one_implicit_info(
 					},
 		),
 		ra_ints: contact_map[partner.agent_type].map(() => ({ kind: "Any_state" })),
-		ra_syntactic: undefined,
 	};
 	found.push({ mixture: [...mixture, one_more], pending });
 	return found;

@@ -30,7 +30,7 @@ export type context = {
 };
 
 /** What the mixture alone says of an elementary rule. */
-export type compiled = Pick<
+type compiled = Pick<
 	Primitives.elementary_rule,
 	"connected_components" | "removed" | "inserted" | "instantiations"
 >;
@@ -65,7 +65,7 @@ export function connected_components_sum_of_am(
 }
 
 /** A combination of patterns, with what it says of the agents that were written. */
-export type found = {
+type found = {
 	readonly patterns: readonly Pattern.id[];
 	readonly tests: Instantiation.event<Matching_agent.t>["tests"];
 };

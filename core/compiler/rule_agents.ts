@@ -80,18 +80,10 @@ function read_mixture(
 	Bonds.final_rule_sanity(context.right);
 	return Counters_compiler.compile_counter_in_rule(
 		context.scope,
-		found.map(({ agent, counters }) => ({
-			agent: with_syntactic_copy(agent),
-			counters,
-		})),
+		found,
 		created,
 	);
 }
-
-const with_syntactic_copy = (agent: LDuvov.rule_agent): LDuvov.rule_agent => ({
-	...agent,
-	ra_syntactic: { ports: [...agent.ra_ports], ints: [...agent.ra_ints] },
-});
 
 /** The agents of an initial state, whatever marks they carry. */
 export function created_mixture_of_ast(
@@ -195,7 +187,6 @@ function annotate_found_agent(
 			ra_erased: is_erased,
 			ra_ports,
 			ra_ints,
-			ra_syntactic: undefined,
 		},
 		counters: Counters_compiler.annotate_counters(
 			context.scope,

@@ -16,7 +16,7 @@ import * as Open_bonds from "./open_bonds.ts";
 export type matched = Extract<Matching_agent.t, { readonly kind: "Existing" }>;
 
 /** One way to read a rule. */
-export type reading = {
+type reading = {
 	/** What the rule finds, as it stands in the model. */
 	readonly written: LDuvov.rule_mixture;
 	/**

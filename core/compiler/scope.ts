@@ -13,7 +13,7 @@ import type * as Model from "../terms/model.ts";
 export type warning = (range: Loc.t, message: string) => void;
 
 /** What the compiler reports. */
-export type output =
+type output =
 	| { readonly kind: "Log"; readonly text: string }
 	| {
 			readonly kind: "Warning";

@@ -195,7 +195,7 @@ function first_contact_map(signatures: Signature.s): Contact_map.t {
 	const contact_map = signatures.agents.decls.map(([, sites]) =>
 		sites.decls.map(([, { internal_state }]) => ({
 			states: internal_state.decls.reduce(
-				(states, _, state) => IntSetMap.Set.add(state, states),
+				(states, _, state) => IntSetMap.Set.add(states, state),
 				IntSetMap.Set.empty,
 			),
 			partners: Int2SetMap.Set.empty,

@@ -1,10 +1,9 @@
 /** Ordered sets. They are immutable; `SetMap.Make` makes their operations. */
 import * as Balanced_tree from "./balanced_tree.ts";
-import * as Failure from "./failure.ts";
 
 export type t<K> = Balanced_tree.t<K, undefined>;
 
-const { empty, is_empty, report, silent } = Balanced_tree;
+const { empty, is_empty } = Balanced_tree;
 
 // What needs no order
 
@@ -22,48 +21,48 @@ const min_elt = <K>(s: t<K>): K | undefined => Balanced_tree.first(s).key;
 
 const max_elt = <K>(s: t<K>): K | undefined => Balanced_tree.last(s).key;
 
-function iter<K>(f: (x: K) => void, s: t<K>): void {
+function iter<K>(s: t<K>, f: (x: K) => void): void {
 	if (s.height === 0) return;
-	iter(f, s.left);
+	iter(s.left, f);
 	f(s.key);
-	iter(f, s.right);
+	iter(s.right, f);
 }
 
 /** Each element before those beneath it. */
-function iter_from_root<K>(f: (x: K) => void, s: t<K>): void {
+function iter_from_root<K>(s: t<K>, f: (x: K) => void): void {
 	if (s.height === 0) return;
 	f(s.key);
-	iter_from_root(f, s.left);
-	iter_from_root(f, s.right);
+	iter_from_root(s.left, f);
+	iter_from_root(s.right, f);
 }
 
-function fold<K, A>(f: (x: K, acc: A) => A, s: t<K>, acc: A): A {
+function fold<K, A>(s: t<K>, acc: A, f: (acc: A, x: K) => A): A {
 	if (s.height === 0) return acc;
-	return fold(f, s.right, f(s.key, fold(f, s.left, acc)));
+	return fold(s.right, f(fold(s.left, acc, f), s.key), f);
 }
 
-function fold_decreasing<K, A>(f: (x: K, acc: A) => A, s: t<K>, acc: A): A {
+function fold_decreasing<K, A>(s: t<K>, acc: A, f: (acc: A, x: K) => A): A {
 	if (s.height === 0) return acc;
-	return fold_decreasing(f, s.left, f(s.key, fold_decreasing(f, s.right, acc)));
+	return fold_decreasing(s.left, f(fold_decreasing(s.right, acc, f), s.key), f);
 }
 
 function elements<K>(s: t<K>): readonly K[] {
 	const all: K[] = [];
-	iter((x) => all.push(x), s);
+	iter(s, (x) => all.push(x));
 	return all;
 }
 
-const for_all = <K>(p: (x: K) => boolean, s: t<K>): boolean =>
-	s.height === 0 || (p(s.key) && for_all(p, s.left) && for_all(p, s.right));
+const for_all = <K>(s: t<K>, p: (x: K) => boolean): boolean =>
+	s.height === 0 || (p(s.key) && for_all(s.left, p) && for_all(s.right, p));
 
-const exists = <K>(p: (x: K) => boolean, s: t<K>): boolean =>
-	s.height > 0 && (p(s.key) || exists(p, s.left) || exists(p, s.right));
+const exists = <K>(s: t<K>, p: (x: K) => boolean): boolean =>
+	s.height > 0 && (p(s.key) || exists(s.left, p) || exists(s.right, p));
 
 /**
  * Any element, each as likely as the others, for one draw. Within a subtree the
  * left side is numbered first, then the right one, then the root.
  */
-function random<K>(draw: (bound: number) => number, s: t<K>): K | undefined {
+function random<K>(s: t<K>, draw: (bound: number) => number): K | undefined {
 	if (s.height === 0) return undefined;
 	let place = s;
 	let number = draw(s.size);
@@ -76,38 +75,27 @@ function random<K>(draw: (bound: number) => number, s: t<K>): K | undefined {
 	return place.key;
 }
 
-type warn<P, E> = Balanced_tree.warn<P, E>;
+// Misuse
 
-/** The `_with_logs` twin of an operation: it reports the problem if `is_misused`. */
-const reporting =
-	<A extends readonly unknown[], R>(
-		operation: (...args: A) => R,
-		is_misused: (result: R, ...args: A) => boolean,
-		exception: () => Error,
-		problem: string,
-	) =>
-	<P, E>(warn: warn<P, E>, parameters: P, error: E, ...args: A): R => {
-		const result = operation(...args);
-		if (is_misused(result, ...args))
-			report(warn, parameters, error, exception(), problem);
-		return result;
-	};
+const { reporting, unchanged } = Balanced_tree;
+
+const of_nothing = (_: unknown, s: t<unknown>): boolean => s.height === 0;
 
 // What needs it
 
 export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 	const tree = Balanced_tree.Make(ordered);
 
-	const mem = (x: K, s: t<K>): boolean => tree.find(x, s).height > 0;
+	const mem = (s: t<K>, x: K): boolean => tree.find(s, x).height > 0;
 
-	const add = (x: K, s: t<K>): t<K> => tree.add(x, undefined, s);
+	const add = (s: t<K>, x: K): t<K> => tree.add(s, x, undefined);
 
-	const remove = (x: K, s: t<K>): t<K> => tree.remove(x, s);
+	const remove = (s: t<K>, x: K): t<K> => tree.remove(s, x);
 
 	/** All elements of `left` are less than `x`, all those of `right` greater. */
 	function join(left: t<K>, x: K, right: t<K>): t<K> {
-		if (left.height === 0) return add(x, right);
-		if (right.height === 0) return add(x, left);
+		if (left.height === 0) return add(right, x);
+		if (right.height === 0) return add(left, x);
 		if (left.height > right.height + Balanced_tree.tolerance)
 			return balance(left.left, left.key, join(left.right, x, right));
 		if (right.height > left.height + Balanced_tree.tolerance)
@@ -129,31 +117,31 @@ export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 	const join_nodes = (left: t<K>, x: K, _: undefined, right: t<K>): t<K> =>
 		join(left, x, right);
 
-	const cut = (x: K, s: t<K>): Balanced_tree.parts<K, undefined> =>
+	const cut = (s: t<K>, x: K): Balanced_tree.parts<K, undefined> =>
 		tree.split(join_nodes, x, s);
 
-	function split(x: K, s: t<K>) {
-		const { less, found, greater } = cut(x, s);
+	function split(s: t<K>, x: K) {
+		const { less, found, greater } = cut(s, x);
 		return { less, present: found.height > 0, greater };
 	}
 
 	/** The root of the higher set cuts the other; `add` takes what is single. */
-	function unite(add: (x: K, s: t<K>) => t<K>, s1: t<K>, s2: t<K>): t<K> {
+	function unite(s1: t<K>, s2: t<K>, add: (s: t<K>, x: K) => t<K>): t<K> {
 		if (s1.height === 0) return s2;
 		if (s2.height === 0) return s1;
 		if (s2.height < s1.height) {
-			if (s2.height === 1) return add(s2.key, s1);
-			const { less, greater } = cut(s1.key, s2);
-			const left = unite(add, s1.left, less);
-			return join(left, s1.key, unite(add, s1.right, greater));
+			if (s2.height === 1) return add(s1, s2.key);
+			const { less, greater } = cut(s2, s1.key);
+			const left = unite(s1.left, less, add);
+			return join(left, s1.key, unite(s1.right, greater, add));
 		}
-		if (s1.height === 1) return add(s1.key, s2);
-		const { less, greater } = cut(s2.key, s1);
-		const left = unite(add, less, s2.left);
-		return join(left, s2.key, unite(add, greater, s2.right));
+		if (s1.height === 1) return add(s2, s1.key);
+		const { less, greater } = cut(s1, s2.key);
+		const left = unite(less, s2.left, add);
+		return join(left, s2.key, unite(greater, s2.right, add));
 	}
 
-	const union = (s1: t<K>, s2: t<K>): t<K> => unite(add, s1, s2);
+	const union = (s1: t<K>, s2: t<K>): t<K> => unite(s1, s2, add);
 
 	/** The union of two sets that have no element in common. */
 	function disjoint_union(s1: t<K>, s2: t<K>): t<K> | undefined {
@@ -163,7 +151,7 @@ export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 
 	function inter(s1: t<K>, s2: t<K>): t<K> {
 		if (s1.height === 0 || s2.height === 0) return empty;
-		const { less, found, greater } = cut(s1.key, s2);
+		const { less, found, greater } = cut(s2, s1.key);
 		const left = inter(s1.left, less);
 		const right = inter(s1.right, greater);
 		return found.height > 0 ? join(left, s1.key, right) : concat(left, right);
@@ -172,36 +160,36 @@ export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 	/** The elements of `s1` that `s2` lacks. */
 	function diff(s1: t<K>, s2: t<K>): t<K> {
 		if (s1.height === 0 || s2.height === 0) return s1;
-		const { less, found, greater } = cut(s1.key, s2);
+		const { less, found, greater } = cut(s2, s1.key);
 		const left = diff(s1.left, less);
 		const right = diff(s1.right, greater);
 		return found.height > 0 ? concat(left, right) : join(left, s1.key, right);
 	}
 
-	function filter(p: (x: K) => boolean, s: t<K>): t<K> {
+	function filter(s: t<K>, p: (x: K) => boolean): t<K> {
 		let kept: t<K> = empty;
-		iter_from_root((x) => {
-			if (p(x)) kept = add(x, kept);
-		}, s);
+		iter_from_root(s, (x) => {
+			if (p(x)) kept = add(kept, x);
+		});
 		return kept;
 	}
 
 	/** The elements that satisfy `p`, and those that don't. */
 	function partition(
-		p: (x: K) => boolean,
 		s: t<K>,
+		p: (x: K) => boolean,
 	): readonly [satisfying: t<K>, others: t<K>] {
 		let satisfying: t<K> = empty;
 		let others: t<K> = empty;
-		iter_from_root((x) => {
-			if (p(x)) satisfying = add(x, satisfying);
-			else others = add(x, others);
-		}, s);
+		iter_from_root(s, (x) => {
+			if (p(x)) satisfying = add(satisfying, x);
+			else others = add(others, x);
+		});
 		return [satisfying, others];
 	}
 
 	const subset = (s1: t<K>, s2: t<K>): boolean =>
-		s1 === s2 || (s1.size <= s2.size && for_all((x) => mem(x, s2), s1));
+		s1 === s2 || (s1.size <= s2.size && for_all(s1, (x) => mem(s2, x)));
 
 	/** The order of dictionaries on the increasing elements. */
 	function compare(s1: t<K>, s2: t<K>): number {
@@ -220,62 +208,9 @@ export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 
 	const print = (s: t<K>): string => elements(s).map(ordered.print).join(", ");
 
-	// Twins that report
-
-	const already_there = () => new Failure.Failure("Set.add");
-
-	const add_with_logs = reporting(
-		add,
-		(added, _, s) => added === s,
-		already_there,
-		"already an element",
-	);
-
-	/** The result is too small where `x` was there before. */
-	const join_with_logs = reporting(
-		join,
-		(joined, left, _, right) => joined.size === left.size + right.size,
-		already_there,
-		"already an element",
-	);
-
-	const concat_with_logs = reporting(
-		concat,
-		(all, s1, s2) => all.size < s1.size + s2.size,
-		already_there,
-		"already an element",
-	);
-
-	const remove_with_logs = reporting(
-		remove,
-		(rest, _, s) => rest === s,
-		() => new Failure.Not_found("Set.remove"),
-		"not an element",
-	);
-
-	const min_elt_with_logs = reporting(
-		min_elt<K>,
-		(_, s) => s.height === 0,
-		() => new Failure.Not_found("Set.min_elt"),
-		"the set is empty",
-	);
-
-	const remove_min_elt_with_logs = reporting(
-		Balanced_tree.remove_first<K, undefined>,
-		(_, s) => s.height === 0,
-		() => new Failure.Not_found("Set.remove_min_elt"),
-		"the set is empty",
-	);
-
 	/** The union, where `adder` decides about an element that is there already. */
-	const union_gen = <P, E>(
-		adder: typeof add_with_logs<P, E>,
-		warn: warn<P, E>,
-		parameters: P,
-		error: E,
-		s1: t<K>,
-		s2: t<K>,
-	): t<K> => unite((x, s) => adder(warn, parameters, error, x, s), s1, s2);
+	const union_gen = (s1: t<K>, s2: t<K>, adder: typeof add): t<K> =>
+		unite(s1, s2, adder);
 
 	return {
 		empty: empty as t<K>,
@@ -309,27 +244,34 @@ export function Make<K>(ordered: Balanced_tree.ordered<K>) {
 		print,
 		random,
 
-		add_with_logs,
-		remove_with_logs,
-		min_elt_with_logs,
-		remove_min_elt_with_logs,
-		join_with_logs,
-		concat_with_logs,
 		union_gen,
-		add_while_testing_freshness: silent((x: K, s: t<K>) => {
-			const set = add(x, s);
+		add_while_testing_freshness: (s: t<K>, x: K) => {
+			const set = add(s, x);
 			return { fresh: set !== s, set };
-		}),
-		remove_while_testing_existence: silent((x: K, s: t<K>) => {
-			const set = remove(x, s);
+		},
+		remove_while_testing_existence: (s: t<K>, x: K) => {
+			const set = remove(s, x);
 			return { existed: set !== s, set };
-		}),
-		balance_with_logs: silent(balance<K>),
-		split_with_logs: silent(split),
-		inter_with_logs: silent(inter),
-		diff_with_logs: silent(diff),
-		minus_with_logs: silent(diff),
-		filter_with_logs: silent(filter),
-		partition_with_logs: silent(partition),
+		},
+
+		add_with_logs: reporting(add, unchanged, "already an element"),
+		remove_with_logs: reporting(remove, unchanged, "not an element"),
+		min_elt_with_logs: reporting(min_elt<K>, of_nothing, "empty set"),
+		remove_min_elt_with_logs: reporting(
+			Balanced_tree.remove_first<K, undefined>,
+			of_nothing,
+			"empty set",
+		),
+		join_with_logs: reporting(
+			join,
+			(joined: t<K>, left: t<K>, _: K, right: t<K>) =>
+				joined.size <= left.size + right.size,
+			"already an element",
+		),
+		concat_with_logs: reporting(
+			concat,
+			(all: t<K>, s1: t<K>, s2: t<K>) => all.size < s1.size + s2.size,
+			"already an element",
+		),
 	};
 }

@@ -157,7 +157,7 @@ export function Make<K>({ compare }: ordered<K>) {
 		are_integers ? (a as number) - (b as number) : compare(a, b);
 
 	/** The node of the key, or the empty tree. */
-	function find<D>(key: K, tree: t<K, D>): t<K, D> {
+	function find<D>(tree: t<K, D>, key: K): t<K, D> {
 		let place = tree;
 		while (place.height > 0) {
 			const side = order(key, place.key);
@@ -168,7 +168,7 @@ export function Make<K>({ compare }: ordered<K>) {
 	}
 
 	/** A key that is there stays as it is stored and gets the new datum. */
-	function add<D>(key: K, data: D, tree: t<K, D>): t<K, D> {
+	function add<D>(tree: t<K, D>, key: K, data: D): t<K, D> {
 		if (tree.height === 0) return node(empty, key, data, empty);
 		const side = order(key, tree.key);
 		if (side === 0)
@@ -176,25 +176,25 @@ export function Make<K>({ compare }: ordered<K>) {
 				? tree
 				: node(tree.left, tree.key, data, tree.right);
 		if (side < 0) {
-			const left = add(key, data, tree.left);
+			const left = add(tree.left, key, data);
 			if (left === tree.left) return tree;
 			return balance(left, tree.key, tree.data, tree.right);
 		}
-		const right = add(key, data, tree.right);
+		const right = add(tree.right, key, data);
 		if (right === tree.right) return tree;
 		return balance(tree.left, tree.key, tree.data, right);
 	}
 
-	function remove<D>(key: K, tree: t<K, D>): t<K, D> {
+	function remove<D>(tree: t<K, D>, key: K): t<K, D> {
 		if (tree.height === 0) return tree;
 		const side = order(key, tree.key);
 		if (side === 0) return merge(tree.left, tree.right);
 		if (side < 0) {
-			const left = remove(key, tree.left);
+			const left = remove(tree.left, key);
 			if (left === tree.left) return tree;
 			return balance(left, tree.key, tree.data, tree.right);
 		}
-		const right = remove(key, tree.right);
+		const right = remove(tree.right, key);
 		if (right === tree.right) return tree;
 		return balance(tree.left, tree.key, tree.data, right);
 	}
@@ -224,38 +224,25 @@ export function Make<K>({ compare }: ordered<K>) {
 
 // Reports
 
+/** Is told of every misuse that an operation ending in `_with_logs` meets. */
+type warn = (problem: string) => void;
+
 /**
- * Is told about every misuse that an operation ending in `_with_logs` meets:
- * an element added twice, a missing one looked up. It notes the problem in
- * `error`, the caller's collector, or throws; otherwise the operation goes on
- * and returns what its plain twin would.
+ * An operation that can be misused, with a report: an element added twice, a
+ * missing one looked up. It answers what the plain operation does.
  */
-export type warn<P, E> = (
-	parameters: P,
-	error: E,
-	location: string,
-	message: string | undefined,
-	exception: Error,
-) => void;
+export const reporting =
+	<A extends readonly unknown[], R>(
+		operation: (...args: A) => R,
+		is_misused: (...result_and_args: never[]) => boolean,
+		problem: string,
+	) =>
+	(warn: warn, ...args: A): R => {
+		const result = operation(...args);
+		if (is_misused(...([result, ...args] as never[]))) warn(problem);
+		return result;
+	};
 
-/** The exception names the operation, the message adds what was wrong. */
-export const report = <P, E>(
-	warn: warn<P, E>,
-	parameters: P,
-	error: E,
-	exception: Error,
-	problem: string,
-): void =>
-	warn(
-		parameters,
-		error,
-		"setMap.ts",
-		`${exception.message}: ${problem}`,
-		exception,
-	);
-
-/** The `_with_logs` twin of an operation that has nothing to report. */
-export const silent =
-	<A extends readonly unknown[], R>(operation: (...args: A) => R) =>
-	(_warn: unknown, _parameters: unknown, _error: unknown, ...args: A): R =>
-		operation(...args);
+/** Where an operation should have changed the tree, but has handed it back. */
+export const unchanged = (result: unknown, tree: unknown): boolean =>
+	result === tree;

@@ -25,25 +25,25 @@ export function Make<K>(ordered: SetMap.ordered<K>) {
 		return { size, set: Keys.empty, last: undefined, ring: [], offset: 0 };
 	}
 
-	function add(key: K, cache: t<K>): void {
+	function add(cache: t<K>, key: K): void {
 		cache.last = key;
-		const set = Keys.add(key, cache.set);
+		const set = Keys.add(cache.set, key);
 		if (set === cache.set) return;
 		cache.set = set;
 		const { size, ring, offset } = cache;
 		if (size === undefined) return;
-		if (offset < ring.length) cache.set = Keys.remove(ring[offset], set);
+		if (offset < ring.length) cache.set = Keys.remove(set, ring[offset]);
 		ring[offset] = key;
 		cache.offset = (offset + 1) % size;
 	}
 
 	const last = (cache: t<K>): K | undefined => cache.last;
 
-	const fold = <A>(f: (key: K, acc: A) => A, cache: t<K>, acc: A): A =>
-		Keys.fold(f, cache.set, acc);
+	const fold = <A>(cache: t<K>, acc: A, f: (acc: A, key: K) => A): A =>
+		Keys.fold(cache.set, acc, f);
 
-	const iter = (f: (key: K) => void, cache: t<K>): void =>
-		Keys.iter(f, cache.set);
+	const iter = (cache: t<K>, f: (key: K) => void): void =>
+		Keys.iter(cache.set, f);
 
 	return { create, add, last, fold, iter };
 }

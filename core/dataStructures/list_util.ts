@@ -41,6 +41,18 @@ export const remove_consecutive_double = <T>(
 ): readonly T[] =>
 	elements.filter((x, i) => i === 0 || compare(elements[i - 1], x) !== 0);
 
+/** Whether just one element satisfies `holds`. */
+export const exists_uniq = <T>(
+	elements: readonly T[],
+	holds: (element: T) => boolean,
+): boolean => elements.filter(holds).length === 1;
+
+/** Up to the last element that satisfies `holds`. */
+export const remove_suffix_after_last_occurrence = <T>(
+	elements: readonly T[],
+	holds: (element: T) => boolean,
+): readonly T[] => elements.slice(0, elements.findLastIndex(holds) + 1);
+
 /** The values of the elements that have one. */
 export function map_option<A, B>(
 	f: (element: A) => B | undefined,

@@ -168,7 +168,7 @@ export const synonym = { "[E+]": "[E]", INF: "inf" } as const;
 
 // Brackets
 
-export type brackets = readonly [open: string, close: string];
+type brackets = readonly [open: string, close: string];
 
 export const sites: brackets = ["(", ")"];
 export const in_state: brackets = ["{", "}"];

@@ -20,6 +20,12 @@ export const list = <T>(
 ): string =>
 	elements.length === 0 ? "" : elements.map(print).join(separator) + trailing;
 
+/** Each element behind its place: `[0: a; 1: b]`. */
+export const plain_array = <T>(
+	elements: readonly T[],
+	print: (element: T) => string,
+): string => `[${elements.map((x, i) => `${i}: ${print(x)}`).join("; ")}]`;
+
 /** Parts that say nothing leave no blank. */
 export const words = (...parts: readonly string[]): string =>
 	parts.filter((part) => part !== "").join(space);

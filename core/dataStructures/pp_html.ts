@@ -6,7 +6,7 @@ export const escaped = (text: string): string =>
 	text.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`);
 
 /** Everything but the addresses is HTML and goes into the page unchanged. */
-export type page = {
+type page = {
 	readonly title: string;
 	readonly subtitle?: string;
 	/** Addresses of the scripts that the page loads. */

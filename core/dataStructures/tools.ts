@@ -21,6 +21,10 @@ export function pow(base: number, exponent: number): number {
 	return Math.imul(result, factor);
 }
 
+/** The power, as far as 64 bits hold it. */
+export const pow64 = (base: bigint, exponent: number): bigint =>
+	BigInt.asIntN(64, base ** BigInt(exponent));
+
 export function gcd_2(a: number, b: number): number {
 	let [x, y] = [Math.abs(a), Math.abs(b)];
 	while (y !== 0) [x, y] = [y, x % y];
@@ -91,6 +95,12 @@ export function array_fold_left2i<A, B, Acc>(
 		);
 	return a.reduce((acc, x, i) => f(i, acc, x, b[i]), start);
 }
+
+/** Sorts by small numbers; elements with the same one keep their order. */
+export const sort_by_priority =
+	<T>(priority: (element: T) => number) =>
+	(elements: readonly T[]): readonly T[] =>
+		elements.toSorted((a, b) => priority(a) - priority(b));
 
 /** The distinct elements, the greatest first. */
 export const remove_double_elements = <T>(

@@ -6,7 +6,7 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Klexer4 from "./klexer4.ts";
 import type * as Token from "./token.ts";
 
-export type t = Klexer4.t & {
+type t = Klexer4.t & {
 	/** A text whose closing quote is missing: it holds the rest of the model. */
 	unclosed: Token.t | undefined;
 };

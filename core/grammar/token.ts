@@ -2,7 +2,7 @@
 import type * as Loc from "../dataStructures/loc.ts";
 
 /** What the text may hold that is no token, and how the modeller is told. */
-const problems = {
+export const problems = {
 	unterminated_label: "Unterminated label: ",
 	unterminated_string: "Unterminated string: ",
 	unterminated_string_in_comment: "Unterminated string in comment: ",

@@ -37,7 +37,7 @@ import * as Unary_instances from "./unary_instances.ts";
  * How often each rule fires. Rule i has the slots 2 i and 2 i + 1; the second is for
  * its instances within one complex, where these have a rate of their own.
  */
-export type activities = {
+type activities = {
 	readonly activity_tree: Random_tree.t;
 	/** By slot. */
 	readonly rates: Float64Array;

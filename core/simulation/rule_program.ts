@@ -81,7 +81,7 @@ export const set_state = 10;
 /** agent */
 export const remove_agent = 11;
 /** Frees the partners that have been cut off, unless the rule has seen to them. */
-export const free_partners = 12;
+const free_partners = 12;
 
 // Instances that have been made
 

@@ -18,7 +18,7 @@ type concrete = Transformation.t<Agent.t>;
 type side_effects = Instantiation.site<Agent.t>[];
 
 /** Takes away what the transformation names. */
-export function apply_negative_transformation(
+function apply_negative_transformation(
 	side_effects: side_effects,
 	transformation: concrete,
 	edges: Edges.t,

@@ -10,7 +10,7 @@ import * as Pp from "../dataStructures/pp.ts";
 import type * as SetMap from "../dataStructures/setMap.ts";
 import * as Signature from "./signature.ts";
 
-export type site = {
+type site = {
 	readonly states: SetMap.set<number>;
 	/** Pairs of agent type and site. */
 	readonly partners: SetMap.set<Mods.pair<number>>;
@@ -93,7 +93,7 @@ const set_codec = <K>(
 		JsonUtil.items(JsonUtil.refused_whole(error_msg, element)),
 		Sets.elements,
 		(elements) =>
-			elements.reduce((set, element) => Sets.add(element, set), Sets.empty),
+			elements.reduce((set, element) => Sets.add(set, element), Sets.empty),
 	);
 
 const row = JsonUtil.row<site>("bla3", {

@@ -11,12 +11,12 @@ import * as Pp from "../dataStructures/pp.ts";
 import * as Signature from "./signature.ts";
 
 /** `undefined` inside: written as unbounded. */
-export type bound = Loc.annoted<number | undefined>;
+type bound = Loc.annoted<number | undefined>;
 
 /** How the hidden twin of a counter follows it: n, or -n. */
-export type translate_int = "identity" | "opposite";
+type translate_int = "identity" | "opposite";
 
-export type conversion_info = {
+type conversion_info = {
 	readonly from_sig_name: Loc.annoted<string>;
 	readonly convert_value: translate_int;
 	readonly convert_delta: translate_int;

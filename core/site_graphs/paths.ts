@@ -10,7 +10,7 @@ import * as Visits from "./visits.ts";
 type end = Instantiation.site<Agent.t>;
 
 /** One bond, from the agent that was left to the one that was reached. */
-export type step = { readonly reached: end; readonly left: end };
+type step = { readonly reached: end; readonly left: end };
 
 /** The last bond comes first. */
 export type t = readonly step[];

@@ -36,7 +36,7 @@ export type cc = {
 	readonly types: ReadonlyMap<number, number>;
 };
 
-export type by_type = ReadonlyMap<number, readonly number[]>;
+type by_type = ReadonlyMap<number, readonly number[]>;
 
 /** How much patterns that have something in common are shared. */
 export type sharing_level =
@@ -210,7 +210,7 @@ export function weight({ nodes }: cc): number {
  * `within`: the second says all that the first says; `compatible`: they do not
  * contradict each other.
  */
-export type agreement = "equal" | "within" | "compatible";
+type agreement = "equal" | "within" | "compatible";
 
 /** Where two patterns contradict each other. */
 export type conflict = {

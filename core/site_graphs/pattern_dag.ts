@@ -53,7 +53,7 @@ type building = {
 	readonly leads: Navigation.step[];
 };
 
-export type statistics = {
+type statistics = {
 	/** Patterns that are there only to find others. */
 	readonly sub_observables: number;
 	readonly navigation_steps: number;

@@ -27,7 +27,7 @@ export type roots = {
 	readonly type: number;
 };
 
-export type point = {
+type point = {
 	readonly content: Pattern.cc;
 	/** The images of the root under all symmetries; only for patterns in use. */
 	readonly roots: roots | undefined;

@@ -123,7 +123,7 @@ function renumber(
 // Unions
 
 /** Where the nodes of new patterns take their numbers from. */
-export type node_ids = {
+type node_ids = {
 	readonly id_by_type: readonly (readonly number[])[];
 	readonly next_node_id: number;
 };

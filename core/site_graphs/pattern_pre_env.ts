@@ -206,7 +206,7 @@ export function new_internal_state(
 }
 
 /** What has become of a new pattern. */
-export type finished = {
+type finished = {
 	/** From the nodes as they were made to those of the stored pattern. */
 	readonly renaming: Renaming.t;
 	readonly pattern: Pattern.cc;

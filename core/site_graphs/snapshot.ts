@@ -5,7 +5,7 @@ import * as Signature from "./signature.ts";
 import * as Site_tables from "./site_tables.ts";
 import type * as User_graph from "./user_graph.ts";
 
-export type species = { copies: number; readonly complex: Complex.t };
+type species = { copies: number; readonly complex: Complex.t };
 
 export type t = {
 	/** By the hash of their complex, numbered from its first agent. */

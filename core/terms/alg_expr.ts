@@ -141,7 +141,7 @@ export function* parts<mix, id>(
 }
 
 /** Which of its operands an operation looks at first. */
-export type order = "left_first" | "right_first";
+type order = "left_first" | "right_first";
 
 /** Computes something of an expression from what was computed of its operands. */
 export const fold = <mix, id, result>(

@@ -94,7 +94,7 @@ export const simplify = (expr: expr): expr =>
 // Rates that differ by a factor
 
 /** `num / den`, times the rest if there is one. */
-export type corrected_rate = {
+type corrected_rate = {
 	readonly num: Nbr.t;
 	readonly den: Nbr.t;
 	readonly rest: expr | undefined;

@@ -46,7 +46,6 @@ function agents_of_patterns(
 						? { kind: "Any_state" }
 						: { kind: "Val_changed", from: state, to: state },
 				),
-				ra_syntactic: undefined,
 			};
 			agents.set(node, agent);
 			sites.forEach(({ link }, site) => {

@@ -30,7 +30,7 @@ export const alg_expr = (
 		Loc.value(Decompiler.alg_expr(model.domain, Loc.annot_with_dummy(expr))),
 	);
 
-export const bool_expr = (
+const bool_expr = (
 	no_counters: boolean,
 	model: Model.t,
 	expr: Primitives.bool_expr,
@@ -40,7 +40,7 @@ export const bool_expr = (
 		Loc.value(Decompiler.bool_expr(model.domain, Loc.annot_with_dummy(expr))),
 	);
 
-export const print_expr = (
+const print_expr = (
 	no_counters: boolean,
 	model: Model.t,
 	pieces: Primitives.print_expr,

@@ -147,16 +147,15 @@ export type rule_agent = {
 	/** By site. The compiler completes the arrays of agents that it has copied. */
 	readonly ra_ports: port[];
 	readonly ra_ints: rule_internal[];
-	/** The sites as they were written; agents that the compiler adds have none. */
-	readonly ra_syntactic:
-		| {
-				readonly ports: readonly port[];
-				readonly ints: readonly rule_internal[];
-		  }
-		| undefined;
 };
 
 export type rule_mixture = readonly rule_agent[];
+
+/** The sites of an agent of the model text, as they were written. */
+export const ra_syntactic = ({ ra_ports, ra_ints }: rule_agent) => ({
+	ports: ra_ports,
+	ints: ra_ints,
+});
 
 export type alg_expr = Alg_expr.t<rule_mixture, number>;
 export type bool_expr = Alg_expr.bool<rule_mixture, number>;
@@ -181,18 +180,14 @@ export type rule = {
 
 // Conversions
 
-/** The same agent with other sites, which count as written if the old ones did. */
+/** The same agent with other sites. */
 function with_sites(
 	agent: rule_agent,
 	ra_erased: boolean,
 	ra_ports: port[],
 	ra_ints: rule_internal[],
 ): rule_agent {
-	const ra_syntactic = agent.ra_syntactic && {
-		ports: [...ra_ports],
-		ints: [...ra_ints],
-	};
-	return { ...agent, ra_erased, ra_ports, ra_ints, ra_syntactic };
+	return { ...agent, ra_erased, ra_ports, ra_ints };
 }
 
 /** An equal agent whose arrays may be changed. */
@@ -336,7 +331,7 @@ export function rule_mixture_codec(
 					}
 				: misshapen(),
 	};
-	const agent = JsonUtil.record<Omit<rule_agent, "ra_syntactic">>(
+	const agent = JsonUtil.record<rule_agent>(
 		"Invalid rule agent",
 		{
 			ra_type: JsonUtil.int,
@@ -351,17 +346,7 @@ export function rule_mixture_codec(
 			ra_erased: "erased",
 		},
 	);
-	return JsonUtil.list<rule_agent>({
-		to_json: agent.to_json,
-		of_json: (json) => {
-			const read = agent.of_json(json);
-			const ra_syntactic = {
-				ports: [...read.ra_ports],
-				ints: [...read.ra_ints],
-			};
-			return { ...read, ra_syntactic };
-		},
-	});
+	return JsonUtil.list(agent);
 }
 
 /** The expressions of rules, without their own range. */

@@ -12,7 +12,7 @@ import * as Alg_expr from "./alg_expr.ts";
 import * as LDuvov from "./lDuvov.ts";
 
 /** What agents and sites are called, and whether the hidden ones are shown. */
-export type vocabulary = Counters_info.vocabulary & {
+type vocabulary = Counters_info.vocabulary & {
 	readonly no_counters: boolean;
 };
 
