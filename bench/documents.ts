@@ -29,7 +29,7 @@ const { model } = await measure("compiled", () =>
 			() => {},
 			"V4",
 			[],
-			Cst.append_to_compil(statements, Ast.empty_compil),
+			Cst.append_to_compil(Ast.empty_compil, statements),
 		),
 	),
 );

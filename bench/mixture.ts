@@ -25,8 +25,8 @@ for (const agents of [1_000, 100_000, 1_000_000]) {
 		const [edges, milliseconds] = timed(() => {
 			const edges = Edges.empty(with_components);
 			for (let id = 0; id < agents; id++) {
-				Edges.add_agent(undefined, sigs, 0, edges);
-				for (let s = 0; s < 3; s++) Edges.add_free(id, s, edges);
+				Edges.add_agent(edges, undefined, sigs, 0);
+				for (let s = 0; s < 3; s++) Edges.add_free(edges, id, s);
 			}
 			return edges;
 		});
@@ -37,8 +37,8 @@ for (const agents of [1_000, 100_000, 1_000_000]) {
 			const b = Edges.partner(edges, a, 0);
 			if (b >= 0) {
 				Edges.remove_link(a, 0, b, 0, edges);
-				Edges.add_free(a, 0, edges);
-				Edges.add_free(b, 0, edges);
+				Edges.add_free(edges, a, 0);
+				Edges.add_free(edges, b, 0);
 				return 3;
 			}
 			const other = below(agents);
@@ -49,15 +49,15 @@ for (const agents of [1_000, 100_000, 1_000_000]) {
 		if (with_components) continue;
 		measure("states", agents, () => {
 			const a = below(agents);
-			Edges.add_internal(a, 1, 1 - Edges.state(edges, a, 1), edges);
+			Edges.add_internal(edges, a, 1, 1 - Edges.state(edges, a, 1));
 			return 1;
 		});
 		measure("agents", agents, () => {
 			const a = below(agents);
 			const b = Edges.partner(edges, a, 0);
 			if (b >= 0) Edges.remove_link(a, 0, b, 0, edges);
-			Edges.remove_agent(a, edges);
-			Edges.add_agent(undefined, sigs, 0, edges);
+			Edges.remove_agent(edges, a);
+			Edges.add_agent(edges, undefined, sigs, 0);
 			return 2;
 		});
 	}

@@ -41,7 +41,7 @@ function observations(matcher: Matching.t, edges: Edges.t): number {
 		if (below(2) === 0) {
 			observables_from_internal(matcher, edges, agent, site, found);
 			const state = 1 - Edges.state(edges, agent, site);
-			Edges.add_internal(agent, site, state, edges);
+			Edges.add_internal(edges, agent, site, state);
 			observables_from_internal(matcher, edges, agent, site, found);
 			continue;
 		}
@@ -49,8 +49,8 @@ function observations(matcher: Matching.t, edges: Edges.t): number {
 		const partner = agents + 5 * agent + site;
 		if (Edges.partner(edges, agent, site) === partner) {
 			Edges.remove_link(agent, site, partner, 0, edges);
-			Edges.add_free(agent, site, edges);
-			Edges.add_free(partner, 0, edges);
+			Edges.add_free(edges, agent, site);
+			Edges.add_free(edges, partner, 0);
 		} else Edges.add_link(agent, site, partner, 0, edges);
 		observables_from_link(matcher, edges, agent, site, found);
 	}
@@ -74,10 +74,10 @@ for (const patterns of [20, 200, 2000])
 		const edges = Edges.empty(false);
 		for (let id = 0; id < 6 * agents; id++) {
 			const type = id < agents ? 0 : 1;
-			Edges.add_agent(undefined, sigs, type, edges);
+			Edges.add_agent(edges, undefined, sigs, type);
 			for (let site = 0; site < (type === 0 ? 5 : 1); site++) {
-				Edges.add_free(id, site, edges);
-				if (type === 0) Edges.add_internal(id, site, 0, edges);
+				Edges.add_free(edges, id, site);
+				if (type === 0) Edges.add_internal(edges, id, site, 0);
 			}
 		}
 		const time = time_of_one(() => observations(matcher, edges));

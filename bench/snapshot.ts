@@ -12,9 +12,9 @@ const draw = below(1);
 function mixture(size: number, is_bound: (id: number) => boolean): Edges.t {
 	const edges = Edges.empty(false);
 	for (let id = 0; id < size; id++) {
-		Edges.add_agent(undefined, sigs, 0, edges);
-		for (let site = 0; site < 3; site++) Edges.add_free(id, site, edges);
-		Edges.add_internal(id, 2, 0, edges);
+		Edges.add_agent(edges, undefined, sigs, 0);
+		for (let site = 0; site < 3; site++) Edges.add_free(edges, id, site);
+		Edges.add_internal(edges, id, 2, 0);
 	}
 	for (let id = 0; id < size; id++)
 		if (is_bound(id)) Edges.add_link(id, 0, (id + 1) % size, 1, edges);
@@ -23,9 +23,9 @@ function mixture(size: number, is_bound: (id: number) => boolean): Edges.t {
 
 function measure(what: string, edges: Edges.t): void {
 	const [snapshot, milliseconds] = timed(() =>
-		Species.build_snapshot(false, edges),
+		Species.build_snapshot(edges, false),
 	);
-	const species = Snapshot.fold((n) => n + 1, 0, snapshot);
+	const species = Snapshot.fold(snapshot, 0, (n) => n + 1);
 	console.log(`${what}: ${species} species in ${milliseconds} ms`);
 }
 
@@ -40,7 +40,7 @@ measure(
 const chains = mixture(1_000_000, () => draw(10) > 0);
 measure("100,000 chains", chains);
 for (let id = 0; id < 1_000_000; id++)
-	Edges.add_internal(id, 2, draw(2), chains);
+	Edges.add_internal(chains, id, 2, draw(2));
 measure("100,000 chains with random states", chains);
 measure(
 	"a ring of 100,000 agents",

@@ -26,7 +26,7 @@ export function compile(
 		(_, message) => warnings.push(message),
 		syntax_version,
 		overwrites,
-		Cst.append_to_compil(statements, Ast.empty_compil),
+		Cst.append_to_compil(Ast.empty_compil, statements),
 	);
 	return { ...compiled, warnings };
 }

@@ -44,22 +44,20 @@ test.each(Object.entries(texts))(
 	"%s: a printed model reads back",
 	async (_, text) => {
 		const model = await compiled(text);
-		const printed = Dezad_uzizovo.env_duvov(false, model);
+		const printed = Dezad_uzizovo.env_duvov(model);
 		const copy = await compiled(printed);
 		expect(content(copy)).toEqual(content(model));
-		expect(Dezad_uzizovo.env_duvov(false, copy)).toBe(printed);
+		expect(Dezad_uzizovo.env_duvov(copy)).toBe(printed);
 	},
 );
 
 test.each(Object.entries(texts))("%s passes through JSON", async (_, text) => {
 	const model = await compiled(text);
-	const json = JsonUtil.string_of_write(Model.codec, model);
-	const copy = JsonUtil.read_of_string(Model.codec, json);
-	expect(JsonUtil.string_of_write(Model.codec, copy)).toBe(json);
+	const json = JsonUtil.string_of_write(model, Model.codec);
+	const copy = JsonUtil.read_of_string(json, Model.codec);
+	expect(JsonUtil.string_of_write(copy, Model.codec)).toBe(json);
 	expect(content(copy)).toEqual(content(model));
-	expect(Dezad_uzizovo.env_duvov(false, copy)).toBe(
-		Dezad_uzizovo.env_duvov(false, model),
-	);
+	expect(Dezad_uzizovo.env_duvov(copy)).toBe(Dezad_uzizovo.env_duvov(model));
 	expect(copy.interventions).toEqual(model.interventions);
 });
 
@@ -86,13 +84,9 @@ test.each([
 		`${base}${text} @ 7\n%mod: [true] do $APPLY 3 ${text}`,
 	);
 	const [rule] = model.rules;
-	expect(Dezad_uzizovo.decompiled_rule(false, true, model, rule)).toBe(
-		`${text} @ 7`,
-	);
+	expect(Dezad_uzizovo.decompiled_rule(model, rule, true)).toBe(`${text} @ 7`);
 	const [apply] = model.interventions[0].effect;
-	expect(Dezad_uzizovo.modification(false, model, apply)).toBe(
-		`$APPLY 3 ${text}`,
-	);
+	expect(Dezad_uzizovo.modification(model, apply)).toBe(`$APPLY 3 ${text}`);
 });
 
 test("the compiled rules of a model are a model that compiles to the same rules", async () => {
@@ -103,10 +97,10 @@ S(x{u}[./1]), B(x[1])+ @ 2
 `;
 	for (const text of [...Object.values(texts), open]) {
 		const model = await compiled(text);
-		const copy = await compiled(Dezad_uzizovo.decompiled_env(false, model));
+		const copy = await compiled(Dezad_uzizovo.decompiled_env(model));
 		const rules = (model: Model.t) =>
 			model.rules.map((rule) =>
-				Dezad_uzizovo.elementary_rule(false, model, {
+				Dezad_uzizovo.elementary_rule(model, {
 					...rule,
 					syntactic_rule: 0,
 				}),
@@ -118,7 +112,7 @@ S(x{u}[./1]), B(x[1])+ @ 2
 test("a listing shows the compiled rules behind a model that still reads", async () => {
 	const model = await compiled(`${base}K(s[./1]), S(k[./1]) | 2 atp @ 7`);
 	const [free_k, free_s] = model.rules[0].connected_components;
-	const listing = Dezad_uzizovo.env(false, model);
+	const listing = Dezad_uzizovo.env(model);
 	expect(listing).toContain(
 		`// 0: 1: 0 is ${free_k}: K(s[.]), 1 is ${free_s}: S(k[.]) | 2 atp`,
 	);
@@ -144,21 +138,21 @@ test("variables are computed before the run with the values that the user gives"
 `);
 	const definitions = ({ algs }: Model.t) =>
 		algs.decls.map(([, [definition]]) =>
-			Dezad_uzizovo.alg_expr(false, model, definition),
+			Dezad_uzizovo.alg_expr(model, definition),
 		);
 	const overrides = [5, 2].map(
 		(value) => [0, { kind: "Const", value: Nbr.I(value) }] as const,
 	);
-	expect(definitions(Model.overwrite_vars(overrides, model))).toEqual([
+	expect(definitions(Model.overwrite_vars(model, overrides))).toEqual([
 		...["2", "a + 1", "b * [Tmax]"],
 	]);
-	const computed = Model.propagate_constant(known, overrides, model);
+	const computed = Model.propagate_constant(model, known, overrides);
 	expect(definitions(computed)).toEqual(["2", "3", "30."]);
-	expect(Dezad_uzizovo.env_duvov(false, computed)).toContain(
+	expect(Dezad_uzizovo.env_duvov(computed)).toContain(
 		"%plot: 30. + |A()|\n\n%mod: [true] do $STOP;",
 	);
 	const updated = { ...known, updated_vars: [0] };
-	expect(definitions(Model.propagate_constant(updated, [], model))).toEqual([
+	expect(definitions(Model.propagate_constant(model, updated, []))).toEqual([
 		...["1", "a + 1", "b * 10."],
 	]);
 	expect(Model.check_if_counter_is_filled_eno(model)).toBeUndefined();
@@ -174,13 +168,13 @@ test("rules are found by their label, and named by it", async () => {
 A(x{p/u}) @ 1
 'flip' A(x{u}) -> A(x{p}) @ 1
 `);
-	expect(Model.nums_of_rule("flip", model)).toEqual([2, 0]);
-	expect(Model.nums_of_rule("flop", model)).toEqual([]);
+	expect(Model.nums_of_rule(model, "flip")).toEqual([2, 0]);
+	expect(Model.nums_of_rule(model, "flop")).toEqual([]);
 	expect([0, 1, 2].map((id) => Model.print_ast_rule(model, id))).toEqual([
 		...["Interventions", "flip", "A(x{p/u})"],
 	]);
-	expect(Model.get_ast_rule_rate_pos(true, model, 1).from.chr).toBe(22);
-	expect(() => Model.get_ast_rule_rate_pos(true, model, 2)).toThrow("unary");
+	expect(Model.get_ast_rule_rate_pos(model, true, 1).from.chr).toBe(22);
+	expect(() => Model.get_ast_rule_rate_pos(model, true, 2)).toThrow("unary");
 });
 
 test("a text with expressions in it is put together without blanks", async () => {
@@ -192,6 +186,6 @@ test("a text with expressions in it is put together without blanks", async () =>
 	};
 	const value = () => Nbr.I(2);
 	expect(
-		Dezad_uzizovo.print_expr_val(value, await pieces('("x" . 1 + 1 . "y z")')),
+		Dezad_uzizovo.print_expr_val(await pieces('("x" . 1 + 1 . "y z")'), value),
 	).toBe("x2y z");
 });

@@ -6,7 +6,7 @@ import * as Configuration from "../core/terms/configuration.ts";
 
 const parse = (text: string) => {
 	const { statements } = Kparser4.model(text, "");
-	const { configurations } = Cst.append_to_compil(statements, Ast.empty_compil);
+	const { configurations } = Cst.append_to_compil(Ast.empty_compil, statements);
 	return Configuration.parse(configurations);
 };
 

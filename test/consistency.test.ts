@@ -95,7 +95,7 @@ function check({ graph }: run): void {
 			(product, pattern) => product * Roots.number(roots, pattern),
 			1,
 		);
-		expect(Random_tree.find(2 * rule, activities.activity_tree)).toBeCloseTo(
+		expect(Random_tree.find(activities.activity_tree, 2 * rule)).toBeCloseTo(
 			instances === 0 ? 0 : instances * value(rate),
 		);
 		if (unary_rate === undefined) return;
@@ -106,7 +106,7 @@ function check({ graph }: run): void {
 			if (distance(edges, images, places) <= (far ?? Number.MAX_VALUE))
 				within++;
 		});
-		const activity = Random_tree.find(2 * rule + 1, activities.activity_tree);
+		const activity = Random_tree.find(activities.activity_tree, 2 * rule + 1);
 		const expected = within * value(Loc.value(unary_rate.rate));
 		// Pairs that share an agent may be counted where there is no greatest distance.
 		if (far === undefined) expect(activity).toBeGreaterThanOrEqual(expected);
@@ -148,7 +148,7 @@ test.each(Object.entries(models))("%s", async (_, text) => {
 
 /** The mixture as text: equal for mixtures that only number their agents otherwise. */
 const shown = (sigs: Signature.s, edges: Edges.t): readonly string[] =>
-	Species.build_user_snapshot(false, sigs, edges)
+	Species.build_user_snapshot(edges, sigs, false)
 		.map(([copies, species]) => `${copies} ${User_graph.print_cc(species)}`)
 		.sort();
 
@@ -172,6 +172,7 @@ test("an event does to the mixture what its rule says, one thing after the other
 			expect(event).toMatchObject({ tests, actions });
 			const { places, patterns } = graph.rules[rule];
 			Transformations.apply_rule(
+				before,
 				signatures,
 				graph.model.rules[rule],
 				(agent) =>
@@ -185,7 +186,6 @@ test("an event does to the mixture what its rule says, one thing after the other
 									)
 							]
 						: undefined,
-				before,
 			);
 			expect(shown(signatures, before)).toEqual(shown(signatures, graph.edges));
 			rules.add(rule);
@@ -213,7 +213,7 @@ test("equal complexes of a mixture are one pattern", async () => {
 	))
 		counts.set(pattern, (counts.get(pattern) ?? 0) + 1);
 	const { signatures } = model.domain;
-	const species = Species.build_user_snapshot(false, signatures, edges);
+	const species = Species.build_user_snapshot(edges, signatures, false);
 	const sorted = (numbers: Iterable<number>) =>
 		[...numbers].sort((a, b) => a - b);
 	expect(species.length).toBeGreaterThan(5);

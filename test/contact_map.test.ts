@@ -4,7 +4,7 @@ import * as Contact_map from "../core/site_graphs/contact_map.ts";
 import * as Signature from "../core/site_graphs/signature.ts";
 import { signatures } from "./site_graphs.ts";
 
-const read = (text: string) => JsonUtil.read_of_string(Contact_map.codec, text);
+const read = (text: string) => JsonUtil.read_of_string(text, Contact_map.codec);
 
 test("a contact map is printed as declarations, without what is behind counters", () => {
 	const sigs = signatures(
@@ -15,11 +15,11 @@ test("a contact map is printed as declarations, without what is behind counters"
 	const text =
 		"[[[[0,1],[[0,1],[1,0]]],[[],[[0,0]]],[[],[[2,0]]]],[[[],[[0,0]]]]," +
 		"[[[],[[0,2],[2,1]]],[[],[[2,0]]]]]";
-	expect(JsonUtil.string_of_write(Contact_map.codec, read(text))).toBe(text);
-	expect(Contact_map.print_duvov(false, sigs, read(text))).toBe(
+	expect(JsonUtil.string_of_write(read(text), Contact_map.codec)).toBe(text);
+	expect(Contact_map.print_duvov(read(text), false, sigs)).toBe(
 		"%agent: A(x{u p}[y.A a.B], y[x.A], c{=0/+=5})\n%agent: B(a[x.A])",
 	);
-	expect(Contact_map.print_duvov(true, sigs, read(text))).toContain("c[a.");
+	expect(Contact_map.print_duvov(read(text), true, sigs)).toContain("c[a.");
 });
 
 test.each([
@@ -34,7 +34,7 @@ test.each([
 	["nobody", "[]", ""],
 ])("cycles of bonds: %s", (_, text, cycles) => {
 	const sigs = signatures("A(a, b)", "B(a, b)");
-	expect(Contact_map.print_cycles(sigs, read(text))).toBe(cycles);
+	expect(Contact_map.print_cycles(read(text), sigs)).toBe(cycles);
 });
 
 test.each([

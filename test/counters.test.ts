@@ -83,7 +83,7 @@ describe("bonds", () => {
 const initial = (compiled: compiled) =>
 	compiled.model.init.map(({ content }) =>
 		content.kind === "INIT_MIX"
-			? Raw_mixture.print(false, false, compiled.scope, content.mixture[0])
+			? Raw_mixture.print(content.mixture[0], false, false, compiled.scope)
 			: "",
 	);
 

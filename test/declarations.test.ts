@@ -15,8 +15,8 @@ test("declarations are found by name and by number, also after JSON", () => {
 		[named("y", 1), 5],
 		[named("__proto__", 2), 6],
 	]);
-	expect(JsonUtil.string_of_write(codec, sites)).toBe(text);
-	for (const table of [sites, JsonUtil.read_of_string(codec, text)]) {
+	expect(JsonUtil.string_of_write(sites, codec)).toBe(text);
+	for (const table of [sites, JsonUtil.read_of_string(text, codec)]) {
 		expect(NamedDecls.elt_id(table, named("__proto__", 9))).toBe(1);
 		expect(NamedDecls.elt_name(table, 1)).toBe("__proto__");
 		expect(NamedDecls.elt_val(table, 1)).toBe(6);
@@ -27,7 +27,7 @@ test("declarations are found by name and by number, also after JSON", () => {
 		'[{"name":"y"}]',
 		'[{"name":"y","x":1,"decl":5}]',
 	])
-		expect(() => JsonUtil.read_of_string(codec, wrong)).toThrow(
+		expect(() => JsonUtil.read_of_string(wrong, codec)).toThrow(
 			/^Not (a )?correct/,
 		);
 });

@@ -17,7 +17,7 @@ describe("a tree of weights", () => {
 	const tree_of = (...weights: number[]): Random_tree.t => {
 		const tree = Random_tree.create(weights.length);
 		weights.forEach((weight, id) => {
-			Random_tree.add(id, weight, tree);
+			Random_tree.add(tree, id, weight);
 		});
 		return tree;
 	};
@@ -31,7 +31,7 @@ describe("a tree of weights", () => {
 			for (let round = 0; round < 20_000; round++) {
 				const id = Random_state.int(state, capacity);
 				weights[id] = Random_state.int(state, 4);
-				Random_tree.add(id, weights[id], tree);
+				Random_tree.add(tree, id, weights[id]);
 				if (round % 100 > 0) continue;
 				const total = sum(weights);
 				expect(Random_tree.total(tree)).toBe(total);
@@ -41,8 +41,8 @@ describe("a tree of weights", () => {
 					rest -= weight;
 					return rest < 0;
 				});
-				expect(Random_tree.random(state, tree)).toBe(hit);
-				expect(Random_tree.find(hit, tree)).toBe(weights[hit]);
+				expect(Random_tree.random(tree, state)).toBe(hit);
+				expect(Random_tree.find(tree, hit)).toBe(weights[hit]);
 			}
 		},
 	);
@@ -55,34 +55,34 @@ describe("a tree of weights", () => {
 			[1, 1e10],
 			[1, 0],
 		])
-			Random_tree.add(id, weight, tree);
+			Random_tree.add(tree, id, weight);
 		expect(Random_tree.total(tree)).toBeCloseTo(0.3, 12);
 		const drawn = Array.from({ length: 3000 }, () =>
-			Random_tree.random(state, tree),
+			Random_tree.random(tree, state),
 		);
 		const share = drawn.filter((id) => id === 2).length / drawn.length;
 		expect(share).toBeCloseTo(2 / 3, 1);
-		Random_tree.add(0, 0, tree);
-		Random_tree.add(2, 0, tree);
+		Random_tree.add(tree, 0, 0);
+		Random_tree.add(tree, 2, 0);
 		expect(Random_tree.total(tree)).toBe(0);
-		expect(() => Random_tree.random(state, tree)).toThrow("no weight");
+		expect(() => Random_tree.random(tree, state)).toThrow("no weight");
 	});
 
 	test("draws infinite weights before all others", () => {
 		const state = Random_state.make(1);
 		const tree = tree_of(1, Number.POSITIVE_INFINITY, 5, 2);
 		const other = Random_tree.copy(tree);
-		Random_tree.add(2, Number.POSITIVE_INFINITY, tree);
+		Random_tree.add(tree, 2, Number.POSITIVE_INFINITY);
 		expect(Random_tree.total(tree)).toBe(Number.POSITIVE_INFINITY);
-		expect(Random_tree.find(1, tree)).toBe(0);
+		expect(Random_tree.find(tree, 1)).toBe(0);
 		const drawn = new Set<number>();
-		for (let i = 0; i < 50; i++) drawn.add(Random_tree.random(state, tree));
+		for (let i = 0; i < 50; i++) drawn.add(Random_tree.random(tree, state));
 		expect([...drawn].sort()).toEqual([1, 2]);
-		Random_tree.add(1, 0, tree);
-		Random_tree.add(2, 4, tree);
-		expect(Random_tree.is_infinite(1, tree)).toBe(false);
+		Random_tree.add(tree, 1, 0);
+		Random_tree.add(tree, 2, 4);
+		expect(Random_tree.is_infinite(tree, 1)).toBe(false);
 		expect(Random_tree.total(tree)).toBe(7);
-		expect(Random_tree.is_infinite(1, other)).toBe(true);
+		expect(Random_tree.is_infinite(other, 1)).toBe(true);
 		expect(
 			Random_tree.total(Random_tree.copy_in(tree, tree_of(9, 9, 9, 9, 9))),
 		).toBe(16);
@@ -93,10 +93,10 @@ describe("a tree of weights", () => {
 
 	test("refuses what is no weight and no id", () => {
 		const tree = tree_of(1, 2);
-		expect(() => Random_tree.add(0, -1, tree)).toThrow("Negative value");
-		expect(() => Random_tree.add(0, Number.NaN, tree)).toThrow();
-		expect(() => Random_tree.add(2, 1, tree)).toThrow("no id 2");
-		expect(() => Random_tree.find(-1, tree)).toThrow("no id -1");
+		expect(() => Random_tree.add(tree, 0, -1)).toThrow("Negative value");
+		expect(() => Random_tree.add(tree, 0, Number.NaN)).toThrow();
+		expect(() => Random_tree.add(tree, 2, 1)).toThrow("no id 2");
+		expect(() => Random_tree.find(tree, -1)).toThrow("no id -1");
 		expect(Random_tree.total(tree)).toBe(3);
 		expect(Random_tree.total(Random_tree.create(0))).toBe(0);
 	});
@@ -129,16 +129,16 @@ describe("a collection of integers", () => {
 		for (let round = 0; round < 5000; round++) {
 			const id = ids[Random_state.int(state, ids.length)];
 			if (Random_state.int(state, 2) === 0) {
-				IntCollection.add(id, collection);
+				IntCollection.add(collection, id);
 				model.add(id);
 			} else {
-				IntCollection.remove(id, collection);
+				IntCollection.remove(collection, id);
 				model.delete(id);
 			}
 			expect(IntCollection.size(collection)).toBe(model.size);
 			for (const id of ids)
-				expect(IntCollection.mem(id, collection)).toBe(model.has(id));
-			const drawn = IntCollection.random(state, collection);
+				expect(IntCollection.mem(collection, id)).toBe(model.has(id));
+			const drawn = IntCollection.random(collection, state);
 			expect(drawn === undefined ? model.size === 0 : model.has(drawn)).toBe(
 				true,
 			);
@@ -148,16 +148,16 @@ describe("a collection of integers", () => {
 	test("fills gaps with its last element and draws all alike", () => {
 		const collection = IntCollection.create(2);
 		expect(IntCollection.print(collection)).toBe("∅");
-		for (const id of [5, 7, 9, 7]) IntCollection.add(id, collection);
+		for (const id of [5, 7, 9, 7]) IntCollection.add(collection, id);
 		const copy = IntCollection.copy(collection);
-		IntCollection.remove(5, collection);
+		IntCollection.remove(collection, 5);
 		expect(IntCollection.print(collection)).toBe("{ 9, 7 }");
-		expect(IntCollection.mem(-1, collection)).toBe(false);
-		expect(() => IntCollection.add(-1, collection)).toThrow("-1");
+		expect(IntCollection.mem(collection, -1)).toBe(false);
+		expect(() => IntCollection.add(collection, -1)).toThrow("-1");
 		const state = Random_state.make(8);
 		const counts = new Map([5, 7, 9].map((id) => [id, 0]));
 		for (let i = 0; i < 9000; i++) {
-			const id = IntCollection.random(state, copy) ?? -1;
+			const id = IntCollection.random(copy, state) ?? -1;
 			counts.set(id, (counts.get(id) ?? 0) + 1);
 		}
 		expect(counts.size).toBe(3);

@@ -180,9 +180,9 @@ test("what came of all draws is counted and passes through JSON", async () => {
 	expect(stat.time_correction).toBe(50);
 	expect(stat.clashing_instance).toBeGreaterThan(events / 20);
 	expect(Counter.print_efficiency(graph.counter)).toContain("drawn for two");
-	const text = JsonUtil.string_of_write(Counter.efficiency_codec, stat);
+	const text = JsonUtil.string_of_write(stat, Counter.efficiency_codec);
 	const read = (text: string) =>
-		JsonUtil.read_of_string(Counter.efficiency_codec, text);
+		JsonUtil.read_of_string(text, Counter.efficiency_codec);
 	expect(read(text)).toEqual(stat);
 	expect(() => read(text.replace("{", '{"more":1,'))).toThrow("efficiency");
 });
@@ -301,7 +301,7 @@ test("a rule is applied as often as there is something to apply it to", async ()
 		%mod: alarm 1 do $APPLY 10 A(x[.]), A(x[.]) -> A(x[1]), A(x[1]);
 		%mod: alarm 2 do $DEL 10 A(x[_]);`);
 	expect(all(forced, "Warning")).toHaveLength(2);
-	const { snapshot_agents } = Graph_state.snapshot(false, forced.graph);
+	const { snapshot_agents } = Graph_state.snapshot(forced.graph, false);
 	expect(
 		snapshot_agents.map(([copies, species]) => [
 			copies,
@@ -344,7 +344,7 @@ test("patterns that come up later are counted from then on", async () => {
 			expr,
 			Loc.dummy,
 		]))
-			Graph_state.incorporate_extra_pattern(env, graph, pattern);
+			Graph_state.incorporate_extra_pattern(graph, env, pattern);
 		return expr;
 	};
 	const both = ask("|A(x[1], s{p}), A(x[1], s{p})|");

@@ -61,12 +61,12 @@ const instance: Matching_agent.instance = (agent) =>
 	[10, 20, 30][agent.kind === "Fresh" ? 2 : agent.agent.id];
 
 const print_test = (test: Instantiation.test<Agent.t>) =>
-	Instantiation.print_concrete_test(sigs, test);
+	Instantiation.print_concrete_test(test, sigs);
 const print_action = (action: Instantiation.action<Agent.t>) =>
-	Instantiation.print_concrete_action(sigs, action);
+	Instantiation.print_concrete_action(action, sigs);
 
 test("an event of a rule is told of the agents of one of its instances", () => {
-	const event = Instantiation.concretize_event(instance, rule);
+	const event = Instantiation.concretize_event(rule, instance);
 	expect(event.tests.map((tests) => tests.map(print_test))).toEqual([
 		["/*20*/B(y[.])", "/*10*/A(x[1]), /*20*/B(x[1])", "/*20*/B()", "/*10*/A()"],
 	]);
@@ -96,7 +96,7 @@ test("an action on an agent that is not created yet has no instance", () => {
 	const before: Matching_agent.instance = (agent) =>
 		agent.kind === "Fresh" ? undefined : instance(agent);
 	const found = rule.actions.map((action) =>
-		Instantiation.try_concretize_action(before, action),
+		Instantiation.try_concretize_action(action, before),
 	);
 	expect(found).toEqual([
 		{ kind: "RemoveAgent", agent: { id: 10, type: A } },
@@ -104,7 +104,7 @@ test("an action on an agent that is not created yet has no instance", () => {
 		undefined,
 	]);
 	expect(() =>
-		Instantiation.concretize_action(before, rule.actions[1]),
+		Instantiation.concretize_action(rule.actions[1], before),
 	).toThrow("No agent of the mixture");
 });
 
@@ -119,14 +119,13 @@ test("the agents of one rule have different numbers", () => {
 });
 
 test("agents that are removed keep their old number, others take the new one", () => {
-	const event = Instantiation.concretize_event(
-		(agent) => (agent === b ? 20 : 10),
-		rule,
+	const event = Instantiation.concretize_event(rule, (agent) =>
+		agent === b ? 20 : 10,
 	);
 	const renumbered = Instantiation.subst_map2_agent_in_concrete_e(
+		event,
 		(id) => (id === 10 ? 1 : undefined),
 		(id) => (id === 10 ? 2 : undefined),
-		event,
 	);
 	expect(renumbered.actions.map(print_action)).toEqual([
 		"/*2*/B(x{u}, y)+",
@@ -144,13 +143,13 @@ const { event: event_codec, ...tree } = Instantiation_codec.tree(
 const compact = Instantiation_codec.compact(Agent.codec);
 
 test("an event passes through both of its JSON forms", () => {
-	const text = JsonUtil.string_of_write(event_codec, rule);
-	expect(JsonUtil.read_of_string(event_codec, text)).toEqual(rule);
-	const event = Instantiation.concretize_event(instance, rule);
-	const trace = JsonUtil.string_of_write(compact.event, event);
+	const text = JsonUtil.string_of_write(rule, event_codec);
+	expect(JsonUtil.read_of_string(text, event_codec)).toEqual(rule);
+	const event = Instantiation.concretize_event(rule, instance);
+	const trace = JsonUtil.string_of_write(event, compact.event);
 	expect(trace).toContain("[0,[30,1],[[0,0],[1,null]]]");
-	expect(JsonUtil.read_of_string(compact.event, trace)).toEqual(event);
-	expect(JsonUtil.string_of_write(tree.action, rule.actions[2])).toBe(
+	expect(JsonUtil.read_of_string(trace, compact.event)).toEqual(event);
+	expect(JsonUtil.string_of_write(rule.actions[2], tree.action)).toBe(
 		'[0,{"Fresh":{"id":1,"type":0}},[[0,0],[1]]]',
 	);
 });
@@ -180,7 +179,7 @@ test.each([
 	'{"Existing":[{"agent":[0,1]}]}',
 	'{"Agent":[0,1]}',
 ])("%s is no agent of a rule", (text) => {
-	expect(() => JsonUtil.read_of_string(Matching_agent.codec, text)).toThrow(
+	expect(() => JsonUtil.read_of_string(text, Matching_agent.codec)).toThrow(
 		"Invalid agent",
 	);
 });
@@ -197,11 +196,11 @@ const transformations: Transformation.t<Matching_agent.t>[] = [
 
 test("transformations pass through JSON and differ from one another", () => {
 	for (const one of transformations) {
-		const text = JsonUtil.string_of_write(Transformation.codec, one);
-		const copy = JsonUtil.read_of_string(Transformation.codec, text);
+		const text = JsonUtil.string_of_write(one, Transformation.codec);
+		const copy = JsonUtil.read_of_string(text, Transformation.codec);
 		expect(
 			transformations.filter((other) =>
-				Transformation.equal(Matching_agent.equal, copy, other),
+				Transformation.equal(copy, other, Matching_agent.equal),
 			),
 		).toEqual([one]);
 	}
@@ -211,7 +210,7 @@ test("transformations pass through JSON and differ from one another", () => {
 		partner: at(a, x),
 	};
 	expect(
-		Transformation.equal(Matching_agent.equal, back, transformations[2]),
+		Transformation.equal(back, transformations[2], Matching_agent.equal),
 	).toBe(true);
 	expect(() =>
 		Transformation.codec.of_json(Json.object([["Freed", [1, 2, 3]]])),
@@ -221,10 +220,10 @@ test("transformations pass through JSON and differ from one another", () => {
 test("renaming leaves alone what it does not change", () => {
 	const swap = (node: number) => 1 - node;
 	const rename = (component: number) =>
-		transformations.map((one) => Transformation.rename(component, swap, one));
+		transformations.map((one) => Transformation.rename(one, component, swap));
 	expect(rename(1)).toEqual(transformations);
 	expect(rename(1)[2]).toBe(transformations[2]);
-	expect(Transformation.print(sigs, rename(0)[2])).toBe(
+	expect(Transformation.print(rename(0)[2], sigs)).toBe(
 		"/*1*/A/*in 0*/(x[1]), B/*new 0*/(y[1])",
 	);
 });
@@ -266,11 +265,12 @@ test("what an event takes away and what it brings", () => {
 	];
 	const short = (one: Transformation.t<Agent.t>) =>
 		Transformation.print(
+			Transformation.map_agent(one, (agent) => ({
+				kind: "Existing",
+				agent,
+				component: 0,
+			})),
 			sigs,
-			Transformation.map_agent(
-				(agent) => ({ kind: "Existing", agent, component: 0 }),
-				one,
-			),
 		).replaceAll("/*in 0*/", "");
 	expect(
 		Transformation.negative_transformations_of_ac(

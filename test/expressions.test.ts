@@ -62,7 +62,7 @@ const printers: Alg_expr.printers<string, number> = {
 	variable: (id) => `'v${id}'`,
 };
 const print = ([expr]: Alg_expr.annoted_either<string, number>) =>
-	Alg_expr.print(printers, expr);
+	Alg_expr.print(expr, printers);
 
 const files = new Map([["model", 7]]);
 const range = Loc.compact(files, [..."0123456", "model"]);
@@ -92,9 +92,9 @@ test("an expression is printed as it would be typed", () => {
 });
 
 test("an expression passes through JSON text with its ranges", () => {
-	const text = JsonUtil.string_of_write(number_codec, everything);
+	const text = JsonUtil.string_of_write(everything, number_codec);
 	expect(text).toContain('"file":7');
-	expect(JsonUtil.read_of_string(number_codec, text)).toEqual(everything);
+	expect(JsonUtil.read_of_string(text, number_codec)).toEqual(everything);
 	const constants = [Nbr.F(2), Nbr.I64(2n), Nbr.F(Infinity)].map((value) =>
 		Alg_expr.const<string, number>(value),
 	);
@@ -128,14 +128,14 @@ test("a long sum is no danger to the stack", () => {
 	let sum = count("A()");
 	for (let i = 1; i < 30_000; i++) sum = binary("SUM", sum, count("A()"));
 	const copy = JsonUtil.read_of_string(
+		JsonUtil.string_of_write(sum, number_codec),
 		number_codec,
-		JsonUtil.string_of_write(number_codec, sum),
 	);
-	expect(Alg_expr.equal((a, b) => a === b, copy, sum)).toBe(true);
+	expect(Alg_expr.equal(copy, sum, (a, b) => a === b)).toBe(true);
 	expect(Alg_expr.extract_cc(sum).length).toBe(30_000);
 	const numbers = Alg_expr.map<string, number, string, number>(
-		() => two[0],
 		sum,
+		() => two[0],
 	);
 	expect(propagate(numbers)[0]).toEqual({
 		kind: "Const",
@@ -153,11 +153,11 @@ test("names are translated in the order that was asked for", () => {
 	);
 	for (const order of ["left_first", "right_first"] as const)
 		Alg_expr.map(
+			expr,
 			(reference) => {
 				seen.push("id" in reference && reference.id);
 				return reference;
 			},
-			expr,
 			order,
 		);
 	expect(seen).toEqual([1, 2, 3, 3, 2, 1]);
@@ -165,7 +165,7 @@ test("names are translated in the order that was asked for", () => {
 
 test("expressions are equal wherever they stand", () => {
 	const equal = (a: number_expr, b: number_expr) =>
-		Alg_expr.equal((a, b) => a === b, a, b);
+		Alg_expr.equal(a, b, (a, b) => a === b);
 	expect(equal(everything, Loc.annot_with_dummy(everything[0]))).toBe(true);
 	expect(equal(variable(1), variable(1))).toBe(true);
 	expect(equal(variable(1), token(1))).toBe(false);
@@ -199,7 +199,7 @@ test("it is known which values move with the time", () => {
 		{ kind: "ALG", id: 4 },
 	]);
 	const moves = (expr: number_expr) =>
-		Alg_dependencies.has_progress_dep(true, dependencies, expr);
+		Alg_dependencies.has_progress_dep(dependencies, true, expr);
 	expect(definitions.map((_, i) => moves(variable(i)))).toEqual([
 		...[true, true, false, true, false, false],
 	]);
@@ -226,17 +226,14 @@ function propagate(
 	known: Partial<Alg_constants.propagation<string>> = {},
 ): number_expr {
 	warnings.length = 0;
-	return Alg_constants.propagate_constant(
-		{
-			warn: (range) => warnings.push(range),
-			max_time: undefined,
-			max_events: undefined,
-			updated_vars: [],
-			variables,
-			...known,
-		},
-		expr,
-	);
+	return Alg_constants.propagate_constant(expr, {
+		warn: (range) => warnings.push(range),
+		max_time: undefined,
+		max_events: undefined,
+		updated_vars: [],
+		variables,
+		...known,
+	});
 }
 
 const last: number_expr = place({ kind: "State", op: "TMAX_VAR" });

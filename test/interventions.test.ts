@@ -84,8 +84,8 @@ const codec = Interventions.perturbation_codec(range);
 const rule_codec = Primitives.rule_codec(range);
 
 test("every effect of an intervention passes through JSON", () => {
-	const text = JsonUtil.string_of_write(codec, intervention);
-	expect(JsonUtil.read_of_string(codec, text)).toEqual(intervention);
+	const text = JsonUtil.string_of_write(intervention, codec);
+	expect(JsonUtil.read_of_string(text, codec)).toEqual(intervention);
 	const idle = { ...intervention, alarm: undefined, effect: [] };
 	expect(codec.of_json(codec.to_json(idle))).toEqual(idle);
 });
@@ -128,12 +128,12 @@ test("all expressions of an intervention are visited and changed", () => {
 	);
 	const lines: number[] = [];
 	const changed = Interventions.map_expr_perturbation(
+		intervention,
 		([, range]) => {
 			lines.push(range.from.line);
 			return count(range.from.line + 50);
 		},
 		(condition) => condition,
-		intervention,
 	);
 	expect(lines.toSorted((a, b) => a - b)).toEqual(one_to_fourteen.slice(1, -1));
 	expect(

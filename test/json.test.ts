@@ -38,14 +38,10 @@ test("the items of a large document are made one after the other", () => {
 	);
 	const made_before: number[] = [];
 	const chunks: string[] = [];
-	JsonUtil.write(
-		codec,
-		(text) => {
-			made_before.push(made);
-			chunks.push(text);
-		},
-		[7, 8, 9],
-	);
+	JsonUtil.write([7, 8, 9], codec, (text) => {
+		made_before.push(made);
+		chunks.push(text);
+	});
 	expect(made_before.slice(0, 3)).toEqual([1, 2, 3]);
 	expect(codec.of_json(Json.of_string(chunks))).toEqual([7, 8, 9]);
 });

@@ -109,14 +109,14 @@ function random_changes(
 		return { states: sites, links: sites, agent: true };
 	};
 	const states_of = (agent: number, site: number): number =>
-		Signature.internal_states_number(Edges.sort(edges, agent), site, sigs);
+		Signature.internal_states_number(sigs, Edges.sort(edges, agent), site);
 
 	const add = (): void => {
 		const type = draw(Signature.size(sigs));
-		const agent = Edges.add_agent(undefined, sigs, type, edges);
+		const agent = Edges.add_agent(edges, undefined, sigs, type);
 		for (const site of sites_of(agent)) {
-			Edges.add_free(agent, site, edges);
-			if (states_of(agent, site) > 0) Edges.add_internal(agent, site, 0, edges);
+			Edges.add_free(edges, agent, site);
+			if (states_of(agent, site) > 0) Edges.add_internal(edges, agent, site, 0);
 		}
 		agents.push(agent);
 		show(true, agent, all_of(agent));
@@ -126,8 +126,8 @@ function random_changes(
 		const partner_site = Edges.partner_site(edges, agent, site);
 		show(false, agent, { links: [site] });
 		Edges.remove_link(agent, site, partner, partner_site, edges);
-		Edges.add_free(agent, site, edges);
-		Edges.add_free(partner, partner_site, edges);
+		Edges.add_free(edges, agent, site);
+		Edges.add_free(edges, partner, partner_site);
 		show(true, agent, { links: [site] });
 		show(true, partner, { links: [partner_site] });
 	};
@@ -135,12 +135,12 @@ function random_changes(
 		for (const site of sites_of(agent))
 			if (Edges.partner(edges, agent, site) >= 0) unbind(agent, site);
 		show(false, agent, all_of(agent));
-		Edges.remove_agent(agent, edges);
+		Edges.remove_agent(edges, agent);
 		agents.splice(agents.indexOf(agent), 1);
 	};
 	const set_state = (agent: number, site: number): void => {
 		show(false, agent, { states: [site] });
-		Edges.add_internal(agent, site, draw(states_of(agent, site)), edges);
+		Edges.add_internal(edges, agent, site, draw(states_of(agent, site)));
 		show(true, agent, { states: [site] });
 	};
 	const bind = ([type, site]: end, [partner_type, partner_site]: end): void => {
@@ -211,8 +211,8 @@ test("roots kept up change by change are those of a search through the mixture",
 			const patterns = make_all(pre_env);
 			return { way: level as string, patterns, env: finish(pre_env, level) };
 		});
-		const text = JsonUtil.string_of_write(Pattern_env.codec, made[2].env);
-		const read = JsonUtil.read_of_string(Pattern_env.codec, text);
+		const text = JsonUtil.string_of_write(made[2].env, Pattern_env.codec);
+		const read = JsonUtil.read_of_string(text, Pattern_env.codec);
 		made.push({ ...made[2], way: "read from JSON", env: read });
 		// A few patterns first, the others when the mixture is already there.
 		const few = Pattern_pre_env.empty(sigs, []);
@@ -284,9 +284,9 @@ test("counters are followed by the bond that holds their chain", () => {
 	const { roots, update } = watch(Matching.compile(env));
 
 	const edges = Edges.empty(false);
-	const add = (type: number) => Edges.add_agent(undefined, sigs, type, edges);
+	const add = (type: number) => Edges.add_agent(edges, undefined, sigs, type);
 	const [counted, first] = [add(0), add(1)];
-	Edges.add_free(first, 1, edges);
+	Edges.add_free(edges, first, 1);
 	Edges.add_link(counted, 0, first, 0, edges);
 	update(edges, true, counted, { links: [0] });
 	let value = 0;
@@ -302,7 +302,7 @@ test("counters are followed by the bond that holds their chain", () => {
 		} else {
 			const next = Edges.partner(edges, top, 1);
 			Edges.remove_link(top, 1, next, 0, edges);
-			Edges.remove_agent(top, edges);
+			Edges.remove_agent(edges, top);
 			Edges.add_link(counted, 0, next, 0, edges);
 			value--;
 		}

@@ -9,55 +9,55 @@ const sigs = signatures("A(x{u p}, y, z)", "B(a)", "N()");
 
 test("numbers of agents are given out again", () => {
 	const edges = Edges.empty(false);
-	const add = (id?: number) => Edges.add_agent(id, sigs, 0, edges);
+	const add = (id?: number) => Edges.add_agent(edges, id, sigs, 0);
 	for (let id = 0; id < 7; id++) expect(add()).toBe(id);
 	expect(add(10)).toBe(10);
 	expect([add(8), add(), add(), add()]).toEqual([8, 7, 9, 11]);
 	expect(() => add(3)).toThrow("not to be had: 3");
-	Edges.remove_agent(3, edges);
-	Edges.remove_agent(5, edges);
+	Edges.remove_agent(edges, 3);
+	Edges.remove_agent(edges, 5);
 	expect([add(3), add()]).toEqual([3, 5]);
 });
 
 test("a site is missing, free or bound", () => {
 	const edges = Edges.empty(false);
-	const a = Edges.add_agent(undefined, sigs, 0, edges);
-	const b = Edges.add_agent(undefined, sigs, 1, edges);
+	const a = Edges.add_agent(edges, undefined, sigs, 0);
+	const b = Edges.add_agent(edges, undefined, sigs, 1);
 	const shown = () => [
-		Edges.is_free(a, 1, edges),
+		Edges.is_free(edges, a, 1),
 		Edges.partner(edges, a, 1),
-		Edges.link_destination(a, 1, edges),
+		Edges.link_destination(edges, a, 1),
 	];
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
-	Edges.add_free(a, 1, edges);
+	Edges.add_free(edges, a, 1);
 	expect(shown()).toEqual([true, Edges.free, undefined]);
 	Edges.add_link(a, 1, b, 0, edges);
 	expect(shown()).toEqual([false, b, { agent: { id: b, type: 1 }, site: 0 }]);
-	expect(Edges.link_exists(b, 0, a, 1, edges)).toBe(true);
-	expect(Edges.exists_fresh(a, 1, 1, 0, edges)).toBe(b);
-	expect(Edges.exists_fresh(a, 1, 0, 0, edges)).toBeUndefined();
-	expect(() => Edges.remove_free(a, 1, edges)).toThrow("the site is bound");
+	expect(Edges.link_exists(edges, b, 0, a, 1)).toBe(true);
+	expect(Edges.exists_fresh(edges, a, 1, 1, 0)).toBe(b);
+	expect(Edges.exists_fresh(edges, a, 1, 0, 0)).toBeUndefined();
+	expect(() => Edges.remove_free(edges, a, 1)).toThrow("the site is bound");
 
 	const before = Edges.copy(edges);
 	Edges.remove_link(a, 1, b, 0, edges);
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
-	expect(Edges.link_exists(a, 1, b, 0, before)).toBe(true);
+	expect(Edges.link_exists(before, a, 1, b, 0)).toBe(true);
 
-	Edges.add_internal(a, 0, 1, edges);
-	expect(Edges.is_internal(1, a, 0, edges)).toBe(true);
-	expect(Edges.remove_internal(a, 0, edges)).toBe(1);
-	expect(() => Edges.get_internal(a, 0, edges)).toThrow(
+	Edges.add_internal(edges, a, 0, 1);
+	expect(Edges.is_internal(edges, 1, a, 0)).toBe(true);
+	expect(Edges.remove_internal(edges, a, 0)).toBe(1);
+	expect(() => Edges.get_internal(edges, a, 0)).toThrow(
 		`Site 0 of agent ${a} has no state`,
 	);
 	expect(() => Edges.add_link(a, 1, b, 1, edges)).toThrow("no site 1");
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
-	expect(() => Edges.get_sort(7, edges)).toThrow("Agent 7 has no type");
+	expect(() => Edges.get_sort(edges, 7)).toThrow("Agent 7 has no type");
 
-	Edges.remove_agent(b, edges);
-	const c = Edges.add_agent(9, sigs, 1, edges);
-	const others = Edges.all_agents_where((_, type) => type === 1, edges);
+	Edges.remove_agent(edges, b);
+	const c = Edges.add_agent(edges, 9, sigs, 1);
+	const others = Edges.all_agents_where(edges, (_, type) => type === 1);
 	expect(
-		IntCollection.fold((id, ids) => [...ids, id], others, [] as number[]),
+		IntCollection.fold(others, [] as number[], (id, ids) => [...ids, id]),
 	).toEqual([c]);
 	expect(Edges.debug_print(edges)).toBe(
 		"0: type 0 (0[?] 1[?] 2[?])\n9: type 1 (0[?])",
@@ -74,7 +74,7 @@ function partition(edges: Edges.t, agents: Iterable<number>) {
 			for (let site = 0; site < Edges.arity(edges, id); site++) {
 				const partner = Edges.partner(edges, id, site);
 				const back = Edges.partner_site(edges, id, site);
-				if (partner >= 0 && !Edges.link_exists(partner, back, id, site, edges))
+				if (partner >= 0 && !Edges.link_exists(edges, partner, back, id, site))
 					throw new Error(`The bond at site ${site} of ${id} has one end only`);
 				if (partner >= 0 && !names.has(partner) && !reached.includes(partner))
 					reached.push(partner);
@@ -95,17 +95,17 @@ test.each([
 		const present = new Set<number>();
 		const add = () => {
 			const type = draw(Signature.size(sigs) - 1);
-			const id = Edges.add_agent(undefined, sigs, type, edges);
+			const id = Edges.add_agent(edges, undefined, sigs, type);
 			present.add(id);
-			expect(Edges.get_connected_component(id, edges)).toBe(id);
+			expect(Edges.get_connected_component(edges, id)).toBe(id);
 		};
 		const unlink = (id: number, site: number) => {
-			const to = Edges.link_destination(id, site, edges);
+			const to = Edges.link_destination(edges, id, site);
 			if (to === undefined) return;
-			const old = Edges.get_connected_component(id, edges);
+			const old = Edges.get_connected_component(edges, id);
 			const made = Edges.remove_link(id, site, to.agent.id, to.site, edges);
 			const ends = [id, to.agent.id].map((end) =>
-				Edges.get_connected_component(end, edges),
+				Edges.get_connected_component(edges, end),
 			);
 			expect(new Set(ends)).toEqual(
 				new Set(made === Edges.no_component ? [old] : [old, made]),
@@ -120,17 +120,17 @@ test.each([
 			const other_site = draw(Edges.arity(edges, other));
 			if (draw(40) === 0) {
 				for (let s = 0; s < Edges.arity(edges, id); s++) unlink(id, s);
-				Edges.remove_agent(id, edges);
+				Edges.remove_agent(edges, id);
 				present.delete(id);
 				add();
 			} else if (Edges.partner(edges, id, site) >= 0) {
 				if (draw(2) === 0) unlink(id, site);
 			} else if (Edges.partner(edges, other, other_site) < 0) {
 				const names = [id, other].map((end) =>
-					Edges.get_connected_component(end, edges),
+					Edges.get_connected_component(edges, end),
 				);
 				const gone = Edges.add_link(id, site, other, other_site, edges);
-				const kept = Edges.get_connected_component(id, edges);
+				const kept = Edges.get_connected_component(edges, id);
 				expect(new Set(names)).toEqual(
 					new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
 				);
@@ -138,7 +138,7 @@ test.each([
 			const found = partition(edges, present);
 			const least_of = new Map<number, number>();
 			const wrong = [...found].filter(([agent, least]) => {
-				const name = Edges.get_connected_component(agent, edges);
+				const name = Edges.get_connected_component(edges, agent);
 				if (!least_of.has(name)) least_of.set(name, least);
 				return found.get(name) !== least || least_of.get(name) !== least;
 			});
@@ -153,7 +153,7 @@ test("paths are the shortest, within the distance that is allowed", () => {
 	const chain = "A(y[1], z[5]), A(x[1], y[2]), A(x[2], y[3]), A(x[3], z[4])";
 	const [a, b, c, d, e, f] = add(edges, sigs, `${chain}, A(x[4], z[5]), A()`);
 	const reached = (distance: number | undefined, x: number[], y: number[]) =>
-		Paths.are_connected(distance, edges, x, y)?.map(({ reached, left }) => [
+		Paths.are_connected(edges, x, y, distance)?.map(({ reached, left }) => [
 			left.agent.id,
 			reached.agent.id,
 		]);
@@ -168,15 +168,15 @@ test("paths are the shortest, within the distance that is allowed", () => {
 	expect(reached(1, [a, b], [b, d])).toBeUndefined();
 	expect(reached(1, [d, e], [a, d])).toEqual([[e, a]]);
 
-	const path = Paths.are_connected(2, edges, [a], [c]) ?? [];
-	expect(Paths.print_path(sigs, path)).toBe(
+	const path = Paths.are_connected(edges, [a], [c], 2) ?? [];
+	expect(Paths.print_path(path, sigs)).toBe(
 		`/*${c}*/A.x-y /*${b}*/A.x-/*${a}*/A.y`,
 	);
 	expect(Paths.is_valid_path(path, edges)).toBe(true);
 	Edges.remove_link(a, 1, b, 0, edges);
 	expect(Paths.is_valid_path(path, edges)).toBe(false);
 	expect(reached(undefined, [a], [c])).toHaveLength(3);
-	expect(() => Edges.get_connected_component(0, Edges.empty(false))).toThrow(
+	expect(() => Edges.get_connected_component(Edges.empty(false), 0)).toThrow(
 		"keeps no connected components",
 	);
 });

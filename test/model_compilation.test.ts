@@ -35,7 +35,7 @@ async function compiled(text: string, settings: Partial<Eval.settings> = {}) {
 		...result,
 		warnings,
 		rules: model.rules.map((rule) =>
-			Dezad_uzizovo.decompiled_rule(false, true, model, rule),
+			Dezad_uzizovo.decompiled_rule(model, rule, true),
 		),
 	};
 }
@@ -109,13 +109,13 @@ test("an event tells what the rule relied on, what it did and whom it left behin
 		const { inserted, instantiations } = model.rules[0];
 		const instance: Matching_agent.instance = (agent) =>
 			agent.kind === "Existing" ? agent.agent.id : 100 + agent.id;
-		const event = Instantiation.concretize_event(instance, instantiations);
+		const event = Instantiation.concretize_event(instantiations, instance);
 		const print = <T>(
-			print: (sigs: Signature.s, fact: T) => string,
+			print: (fact: T, sigs: Signature.s) => string,
 			facts: readonly T[],
 		) =>
 			facts
-				.map((fact) => print(signatures, fact).replaceAll(/\/\*.*?\*\//g, ""))
+				.map((fact) => print(fact, signatures).replaceAll(/\/\*.*?\*\//g, ""))
 				.join(", ");
 		const tests = event.tests.map((tests) =>
 			print(Instantiation.print_concrete_test, tests),
@@ -124,12 +124,12 @@ test("an event tells what the rule relied on, what it did and whom it left behin
 		expect(`${tests.join("; ")} => ${actions}`).toBe(facts);
 
 		const end = ({ agent, site }: (typeof event.side_effects_dst)[number]) =>
-			`${Agent.print(signatures, false, agent)}.${Agent.print_site(signatures, agent, site)}`;
+			`${Agent.print(agent, signatures, false)}.${Agent.print_site(agent, signatures, site)}`;
 		expect(
 			[
 				...event.side_effects_src.map(
 					([site, bond]) =>
-						`${end(site)} was ${Instantiation.print_concrete_binding_state(signatures, bond)}`,
+						`${end(site)} was ${Instantiation.print_concrete_binding_state(bond, signatures)}`,
 				),
 				...event.side_effects_dst.map((site) => `${end(site)} is free`),
 			].join(", "),
@@ -142,12 +142,12 @@ test("an event tells what the rule relied on, what it did and whom it left behin
 			event.actions,
 		);
 		const applied = inserted.map((one) =>
-			Transformation.concretize(instance, one),
+			Transformation.concretize(one, instance),
 		);
 		expect(replayed).toHaveLength(applied.length);
 		for (const one of applied)
 			expect(
-				replayed.some((other) => Transformation.equal(Agent.equal, one, other)),
+				replayed.some((other) => Transformation.equal(one, other, Agent.equal)),
 				JSON.stringify(one),
 			).toBe(true);
 	}
@@ -188,7 +188,7 @@ A(x[.], y{p}), B(x[.]) @ [T] {'k'}
 	const by_pattern = model.domain.dag.flatMap(({ deps }, id) =>
 		deps.length === 0
 			? []
-			: `${Dezad_uzizovo.alg_expr(false, model, { kind: "Pattern_count", mix: [[id]] })}: ${print(deps)}`,
+			: `${Dezad_uzizovo.alg_expr(model, { kind: "Pattern_count", mix: [[id]] })}: ${print(deps)}`,
 	);
 	expect(by_pattern).toEqual([
 		"|A(x[1]), B(x[1])|: ALG 1",
@@ -210,7 +210,7 @@ A(y{u/p}) @ 1 {2}
 M(c{=v/+=1}) @ 1 {'v'}
 `);
 	const [two, one] = model.rules.map(({ rate, unary_rate }) => [
-		Dezad_uzizovo.alg_expr(false, model, rate[0]),
+		Dezad_uzizovo.alg_expr(model, rate[0]),
 		unary_rate !== undefined,
 	]);
 	expect(two).toEqual(["1", true]);
@@ -230,7 +230,7 @@ test("initial quantities, and what stands in their place", async () => {
 			.slice(-2)
 			.map(
 				([[copies], rule]) =>
-					`${Dezad_uzizovo.alg_expr(false, model, copies)} ${Dezad_uzizovo.decompiled_rule(false, false, model, rule)}`,
+					`${Dezad_uzizovo.alg_expr(model, copies)} ${Dezad_uzizovo.decompiled_rule(model, rule, false)}`,
 			);
 	expect(print(await compiled(text))).toEqual(["n C(x[.])+", "1 | 5 t"]);
 	const rescaled = await compiled(text, { rescale_init: 2 });
@@ -265,9 +265,7 @@ test("an intervention says when it is looked at and what it does", async () => {
 			{ start_time: 3 },
 		);
 		const [intervention] = model.interventions;
-		expect(Dezad_uzizovo.perturbation(false, model, intervention)).toBe(
-			expected,
-		);
+		expect(Dezad_uzizovo.perturbation(model, intervention)).toBe(expected);
 		expect(has_tracking).toBe(text.includes("$TRACK"));
 	}
 });
@@ -307,7 +305,7 @@ test("a plot without anything that moves on by itself gets the time", async () =
 	for (const [text, expected] of cases) {
 		const { model } = await compiled(text);
 		const print = ([expr]: (typeof model.observables)[number]) =>
-			Dezad_uzizovo.alg_expr(false, model, expr);
+			Dezad_uzizovo.alg_expr(model, expr);
 		expect(model.observables.map(print).join(", ")).toBe(expected);
 	}
 });

@@ -12,17 +12,20 @@ import { without_ranges } from "./without_ranges.ts";
 function read(text: string): Ast.parsing_compil {
 	const { statements, errors } = Kparser4.model(text, "model");
 	expect(errors).toEqual([]);
-	return Cst.append_to_compil(statements, {
-		...Ast.empty_compil,
-		filenames: ["other", "model"],
-	});
+	return Cst.append_to_compil(
+		{
+			...Ast.empty_compil,
+			filenames: ["other", "model"],
+		},
+		statements,
+	);
 }
 
 const print = Ast_print.print_parsing_compil_duvov;
 const to_json = (model: Ast.parsing_compil): string =>
-	JsonUtil.string_of_write(Ast_json.codec, model);
+	JsonUtil.string_of_write(model, Ast_json.codec);
 const of_json = (text: string): Ast.parsing_compil =>
-	JsonUtil.read_of_string(Ast_json.codec, text);
+	JsonUtil.read_of_string(text, Ast_json.codec);
 
 test("a model is printed as one would write it", () => {
 	const text = `%def: "seed" "1"

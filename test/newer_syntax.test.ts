@@ -12,7 +12,7 @@ import { without_ranges } from "./without_ranges.ts";
 function read(text: string, before = Ast.empty_compil): Ast.parsing_compil {
 	const { statements, errors } = Kparser4.model(text, "");
 	expect(errors).toEqual([]);
-	return Cst.append_to_compil(statements, before);
+	return Cst.append_to_compil(before, statements);
 }
 
 const expression = (text: string) =>

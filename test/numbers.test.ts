@@ -43,7 +43,7 @@ test.each<[Operator.un_alg_op, Nbr.t, Nbr.t]>([
 
 test("integers of two sizes need an operation on 64 bits to stay integers", () => {
 	const plus = (x: number, y: number) => x + y;
-	expect(Nbr.cast_bin_op({ F: plus, I: plus }, I(1), I64(2n))).toEqual(F(3));
+	expect(Nbr.cast_bin_op(I(1), I64(2n), { F: plus, I: plus })).toEqual(F(3));
 });
 
 test("numbers of all kinds have one order", () => {
@@ -85,8 +85,8 @@ test("every number comes back from JSON with its kind", () => {
 		[F(-Infinity), '"-inf"'],
 		[F(NaN), '"nan"'],
 	] as const) {
-		expect(JsonUtil.string_of_write(Nbr.codec, x)).toBe(text);
-		expect(JsonUtil.read_of_string(Nbr.codec, text)).toEqual(x);
+		expect(JsonUtil.string_of_write(x, Nbr.codec)).toBe(text);
+		expect(JsonUtil.read_of_string(text, Nbr.codec)).toEqual(x);
 	}
 	for (const json of ["five", "", "1 2", null, [1]])
 		expect(() => Nbr.codec.of_json(json)).toThrow(Json.Type_error);

@@ -10,7 +10,7 @@ import { without_ranges } from "./without_ranges.ts";
 function read(reader: Cst.reader, text: string): unknown {
 	const { statements, errors } = reader(text, "model");
 	expect(errors, text).toEqual([]);
-	return without_ranges(Cst.append_to_compil(statements, Ast.empty_compil));
+	return without_ranges(Cst.append_to_compil(Ast.empty_compil, statements));
 }
 
 /** The known models as they were written before. */

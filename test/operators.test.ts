@@ -72,10 +72,10 @@ test("a dependency set keeps one of each, and itself where nothing is new", () =
 		["MODIF", 0],
 	]);
 	let grown = DepSet.empty;
-	for (const element of set.toReversed()) grown = DepSet.add(element, grown);
+	for (const element of set.toReversed()) grown = DepSet.add(grown, element);
 	expect(grown).toEqual(set);
-	expect(DepSet.add({ kind: "RULE", id: 9 }, set)).toBe(set);
-	expect(DepSet.mem({ kind: "ALG", id: 9 }, set)).toBe(false);
+	expect(DepSet.add(set, { kind: "RULE", id: 9 })).toBe(set);
+	expect(DepSet.mem(set, { kind: "ALG", id: 9 })).toBe(false);
 	expect(DepSet.union(set, set.slice(1, 3))).toBe(set);
 	expect(DepSet.union(set.slice(1, 3), set)).toBe(set);
 	expect(DepSet.union(set.slice(0, 3), set.slice(2))).toEqual(set);

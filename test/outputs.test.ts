@@ -19,9 +19,9 @@ const text_of = (write: (sink: Json.sink) => void): string => {
 test("a snapshot passes through JSON, and may lack parts there", async () => {
 	const text = `${Models.tokens} %mod: [E] = 20 do $SNAPSHOT;`;
 	const [{ snapshot }] = all(await run(text), "Snapshot");
-	const json = JsonUtil.string_of_write(Data.snapshot_codec, snapshot);
+	const json = JsonUtil.string_of_write(snapshot, Data.snapshot_codec);
 	const read = (text: string) =>
-		JsonUtil.read_of_string(Data.snapshot_codec, text);
+		JsonUtil.read_of_string(text, Data.snapshot_codec);
 	expect(read(json)).toEqual(snapshot);
 	expect(read('{"snapshot_time":2.0}')).toEqual({
 		snapshot_event: -1,
@@ -31,7 +31,7 @@ test("a snapshot passes through JSON, and may lack parts there", async () => {
 	});
 	expect(() => read('{"event":1}')).toThrow("Not a correct snapshot");
 
-	const dot = text_of((sink) => Data.print_dot_snapshot(sink, snapshot, 5));
+	const dot = text_of((sink) => Data.print_dot_snapshot(snapshot, sink, 5));
 	expect(dot).toContain('comment="Run 5"');
 	expect(dot.match(/^subgraph cluster\d+ {$/gm)).toHaveLength(2);
 	expect(dot.match(/^token_\d/gm)).toHaveLength(3);
@@ -49,17 +49,17 @@ const flux_map: Fluxmap.t = {
 };
 
 test("a flux map passes through JSON", () => {
-	const json = JsonUtil.string_of_write(Fluxmap.codec, flux_map);
+	const json = JsonUtil.string_of_write(flux_map, Fluxmap.codec);
 	expect(JSON.parse(json).din_fluxs).toEqual([
 		[0, 0, 0],
 		[0, 3.7, -0.4],
 		[0, 0, 0],
 	]);
-	expect(JsonUtil.read_of_string(Fluxmap.codec, json)).toEqual(flux_map);
+	expect(JsonUtil.read_of_string(json, Fluxmap.codec)).toEqual(flux_map);
 });
 
 test("in the graph of a flux map there is an arrow for each influence", () => {
-	const arrows = text_of((sink) => Fluxmap.print_dot_din(sink, flux_map))
+	const arrows = text_of((sink) => Fluxmap.print_dot_din(flux_map, sink))
 		.split("\n")
 		.filter((line) => line.includes("->"));
 	expect(arrows).toEqual([
@@ -69,7 +69,7 @@ test("in the graph of a flux map there is an arrow for each influence", () => {
 });
 
 test("no name of a rule runs as a script in the page of a flux map", () => {
-	const page = text_of((sink) => Flux_page.print_html_din(sink, flux_map));
+	const page = text_of((sink) => Flux_page.print_html_din(flux_map, sink));
 	expect(page.match(/<\/script>/g)).toHaveLength(1);
 	expect(page).toContain("map.setFlux({");
 	expect(page).not.toMatch(/src=/);
@@ -82,16 +82,16 @@ test("a snapshot without tokens says so in every form", () => {
 		snapshot_agents: [],
 		snapshot_tokens: [],
 	};
-	expect(JsonUtil.string_of_write(Data.snapshot_codec, empty)).toContain(
+	expect(JsonUtil.string_of_write(empty, Data.snapshot_codec)).toContain(
 		'"snapshot_tokens":[]',
 	);
-	expect(text_of((sink) => Data.print_dot_snapshot(sink, empty))).not.toContain(
+	expect(text_of((sink) => Data.print_dot_snapshot(empty, sink))).not.toContain(
 		"token",
 	);
 	const tokens = [["atp", Nbr.F(0.1 + 0.2)]] as const;
 	expect(
 		text_of((sink) =>
-			Data.print_snapshot(sink, { ...empty, snapshot_tokens: tokens }),
+			Data.print_snapshot({ ...empty, snapshot_tokens: tokens }, sink),
 		),
 	).toContain("%init: 0.30000000000000004 atp\n");
 });

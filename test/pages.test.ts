@@ -5,7 +5,7 @@ import * as Pp_html from "../core/dataStructures/pp_html.ts";
 
 test("the last item of a list is closed too, even where it is alone", () => {
 	const effects = (names: readonly string[]) =>
-		Pp.list(Pp.terminator, (x) => x, names, Marks.end_of_effect);
+		Pp.list(names, Pp.terminator, (x) => x, Marks.end_of_effect);
 	expect(
 		["", "$STOP", "$STOP $ADD"].map((all) => effects(all.match(/\S+/g) ?? [])),
 	).toEqual(["", "$STOP;", "$STOP; $ADD;"]);
@@ -16,12 +16,15 @@ test("a page holds its title twice, its scripts and its body", () => {
 	const sink = (more: string): void => {
 		text += more;
 	};
-	Pp_html.graph_page(sink, {
-		title: Pp_html.escaped("<A & B>"),
-		subtitle: "at 5",
-		deps: ["a.js", "b.js"],
-		core: (sink) => sink("<p></p>"),
-	});
+	Pp_html.graph_page(
+		{
+			title: Pp_html.escaped("<A & B>"),
+			subtitle: "at 5",
+			deps: ["a.js", "b.js"],
+			core: (sink) => sink("<p></p>"),
+		},
+		sink,
+	);
 	expect(text).toBe(`<!doctype html>
 
 <html>

@@ -36,7 +36,7 @@ function patterns_over(...agents: string[]) {
 		make: (text: string, origin?: Operator.rev_dep) =>
 			make(pre_env, read_sketch(sigs, text), origin),
 		print: (pattern: Pattern.cc) =>
-			Pattern_printer.print_cc(false, pre_env, pattern),
+			Pattern_printer.print_cc(pattern, pre_env, false),
 		finalize: (level: Pattern.sharing_level = "No_sharing") =>
 			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)).env,
 	};
@@ -53,7 +53,7 @@ test.each([
 	["A()", ["A(x)"], 1, 0],
 ])("%s has its hash and its weight", (text, agents, hash, weight) => {
 	const { pattern } = patterns_over(...agents).make(text);
-	expect(Pattern.coarse_hash(agents.length, pattern)).toBe(hash);
+	expect(Pattern.coarse_hash(pattern, agents.length)).toBe(hash);
 	expect(Pattern.weight(pattern)).toBe(weight);
 });
 
@@ -103,7 +103,7 @@ test("a refused pattern leaves nothing behind", () => {
 	const { sigs, make, finalize } = patterns_over("A(x{u p}, y)", "B(a)");
 	make("A(x{p}[1]), B(a[1])");
 	const env = finalize();
-	const text = JsonUtil.string_of_write(Pattern_env.codec, env);
+	const text = JsonUtil.string_of_write(env, Pattern_env.codec);
 	const pre_env = Pattern_pre_env.of_env(env);
 	const {
 		begin_new,
@@ -155,7 +155,7 @@ test("a refused pattern leaves nothing behind", () => {
 	new_node(work, 1);
 	finish_new(work);
 	expect(Signature.size(sigs)).toBe(env.id_by_type.length);
-	expect(JsonUtil.string_of_write(Pattern_env.codec, env)).toBe(text);
+	expect(JsonUtil.string_of_write(env, Pattern_env.codec)).toBe(text);
 });
 
 test("the contact map tells what a site may show", () => {
@@ -217,12 +217,12 @@ test("intersections lie within both patterns, and unions hold both", () => {
 	let unions = 0;
 	for (const a of patterns)
 		for (const b of patterns) {
-			for (const common of Pattern_overlap.infs(sigs, a, b)) {
+			for (const common of Pattern_overlap.infs(a, b, sigs)) {
 				expect(Pattern.embeddings(common, a)).not.toEqual([]);
 				expect(Pattern.embeddings(common, b)).not.toEqual([]);
 			}
-			for (const way of Pattern.matchings(sigs, a, b)) {
-				const { union } = Pattern_overlap.merge_on_inf(pre_env, way, a, b);
+			for (const way of Pattern.matchings(a, b, sigs)) {
+				const { union } = Pattern_overlap.merge_on_inf(a, b, way, pre_env);
 				if (union === undefined) throw new Error("a matching is no conflict");
 				expect(Pattern.embeddings(a, union)).not.toEqual([]);
 				expect(Pattern.embeddings(b, union)).not.toEqual([]);
@@ -233,7 +233,7 @@ test("intersections lie within both patterns, and unions hold both", () => {
 			}
 			if (a === b && Pattern.weight(a) > 0)
 				expect(
-					Pattern_overlap.infs(sigs, a, a).some((c) => Pattern.equal(c, a)),
+					Pattern_overlap.infs(a, a, sigs).some((c) => Pattern.equal(c, a)),
 				).toBe(true);
 		}
 	expect(unions).toBeGreaterThan(500);
@@ -254,16 +254,16 @@ test("patterns are printed as model text, counters by their values", () => {
 	const ids = printed.map(([text]) => make(text).id);
 	const env = finalize();
 	for (const [i, [, expected]] of printed.entries())
-		expect(Pattern_printer.print(false, env, ids[i])).toBe(expected);
-	expect(Pattern_printer.print(false, undefined, 7)).toBe("7");
-	expect(Pattern_printer.print(true, env, ids[2])).toBe(
+		expect(Pattern_printer.print(env, ids[i], false)).toBe(expected);
+	expect(Pattern_printer.print(undefined, 7, false)).toBe("7");
+	expect(Pattern_printer.print(env, ids[2], true)).toBe(
 		"A(c[1]), counter unit(a[1], b[2]), counter unit(a[2])",
 	);
 	const as_id = (id: number) =>
-		Pattern_printer.print_cc_as_id(env, env.dag[id].content);
+		Pattern_printer.print_cc_as_id(env.dag[id].content, env);
 	expect(as_id(ids[0])).toBe("A(x{p},y[1]),A(y[1])");
 	expect(() => as_id(ids[2])).toThrow("should not be open");
-	expect(Pattern_printer.print_env(false, env)).toContain(
+	expect(Pattern_printer.print_env(env)).toContain(
 		"/*1*/A(y[1]), /*2*/A(y[1])\n  1 x{p}, 1 x[.] () -> 1\n",
 	);
 });
@@ -296,32 +296,32 @@ test("steps pass through JSON, and others are refused", () => {
 		],
 	];
 	for (const [step, text] of steps) {
-		expect(JsonUtil.string_of_write(Navigation.step_codec, step)).toBe(text);
-		expect(JsonUtil.read_of_string(Navigation.step_codec, text)).toEqual(step);
+		expect(JsonUtil.string_of_write(step, Navigation.step_codec)).toBe(text);
+		expect(JsonUtil.read_of_string(text, Navigation.step_codec)).toEqual(step);
 	}
 	for (const text of ["[[0,1],null,1]", '[[0,"x"],null]', "[[0.5,1],null]"])
-		expect(() => JsonUtil.read_of_string(Navigation.step_codec, text)).toThrow(
+		expect(() => JsonUtil.read_of_string(text, Navigation.step_codec)).toThrow(
 			Json.Type_error,
 		);
 });
 
 test("walks get other nodes, and are found within longer ones", () => {
 	const renaming = Renaming.identity([0, 5]);
-	Renaming.imperative_add(1, 2, renaming);
+	Renaming.imperative_add(renaming, 1, 2);
 	const step = (source: Navigation.source, site: number): Navigation.step => ({
 		port: { source, site },
 		arrow: to_nothing,
 	});
 	expect(
-		Navigation.rename(renaming, [step(fresh(2), 0), step(existing(2), 1)]),
+		Navigation.rename([step(fresh(2), 0), step(existing(2), 1)], renaming),
 	).toEqual([step(fresh(6), 0), step(existing(6), 1)]);
 
 	const known = Renaming.identity([0]);
 	const [a, b, c] = [0, 1, 2].map((site) => step(existing(0), site));
-	expect(Navigation.is_subnavigation(known, [a, b, c], [b, a])?.rest).toEqual([
+	expect(Navigation.is_subnavigation([a, b, c], known, [b, a])?.rest).toEqual([
 		c,
 	]);
-	expect(Navigation.is_subnavigation(known, [a, b], [c])).toBeUndefined();
+	expect(Navigation.is_subnavigation([a, b], known, [c])).toBeUndefined();
 });
 
 test("a bond is recognised from either end, and a walk followed in the mixture", () => {
@@ -331,7 +331,7 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 	const env = finalize();
 	const edges = Edges.empty(false);
 	const [a, b] = [0, 1].map((type) => ({
-		id: Edges.add_agent(undefined, sigs, type, edges),
+		id: Edges.add_agent(edges, undefined, sigs, type),
 		type,
 	}));
 	Edges.add_link(a.id, 0, b.id, 0, edges);
@@ -354,11 +354,11 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 	expect(Pattern_env.navigate(env, a, 1, in_u)).toBeUndefined();
 
 	const short = Pattern.raw_to_navigation(pattern, false);
-	const walk = Navigation.concretize(a, edges, short);
+	const walk = Navigation.concretize(short, a, edges);
 	expect(walk?.map((step) => Navigation.check_edge(edges, step))).toEqual([
 		true,
 	]);
-	expect(Navigation.concretize(b, edges, short)).toBeUndefined();
+	expect(Navigation.concretize(short, b, edges)).toBeUndefined();
 	Edges.remove_link(a.id, 0, b.id, 0, edges);
 	expect(walk?.map((step) => Navigation.check_edge(edges, step))).toEqual([
 		false,
@@ -409,10 +409,10 @@ test("instances are rebuilt from their roots", () => {
 		[1, 1],
 	];
 	const agents = states.map((states) => {
-		const id = Edges.add_agent(undefined, sigs, 0, edges);
+		const id = Edges.add_agent(edges, undefined, sigs, 0);
 		states.forEach((state, site) => {
-			Edges.add_free(id, site, edges);
-			Edges.add_internal(id, site, state, edges);
+			Edges.add_free(edges, id, site);
+			Edges.add_internal(edges, id, site, state);
 		});
 		return id;
 	});

@@ -7,29 +7,29 @@ import * as Plot from "../core/simulation/plot.ts";
 const three_points = () => {
 	const plot_legend = ["|A(x), B(x)|", 'the "free" ones'];
 	const plot: Plot.t = { plot_legend, plot_series: [] };
-	Plot.add_plot_line([Nbr.F(0), Nbr.I(40), Nbr.F(1 / 3)], plot);
-	Plot.add_plot_line([Nbr.F(0.1 + 0.2), Nbr.F(Number.NaN), Nbr.I(2)], plot);
-	Plot.add_plot_line([Nbr.F(1e15), Nbr.F(Infinity), Nbr.I(3)], plot);
+	Plot.add_plot_line(plot, [Nbr.F(0), Nbr.I(40), Nbr.F(1 / 3)]);
+	Plot.add_plot_line(plot, [Nbr.F(0.1 + 0.2), Nbr.F(Number.NaN), Nbr.I(2)]);
+	Plot.add_plot_line(plot, [Nbr.F(1e15), Nbr.F(Infinity), Nbr.I(3)]);
 	return plot;
 };
 
 test("a plot is a table with one header, the oldest point first", () => {
-	expect(Plot.export_plot(false, three_points())).toBe(
+	expect(Plot.export_plot(three_points(), false)).toBe(
 		`time,"|A(x), B(x)|","the ""free"" ones"
 0,40,0.333333333333
 0.3,,2
 1e+15,inf,3
 `,
 	);
-	expect(Plot.export_plot(true, three_points())).toMatch(
+	expect(Plot.export_plot(three_points(), true)).toMatch(
 		/^time\t\|A\(x\), B\(x\)\|\t"the ""free"" ones"\n0\t40\t/,
 	);
 	const empty: Plot.t = { plot_legend: ["'n'"], plot_series: [] };
-	expect(Plot.export_plot(false, empty)).toBe("time,n\n");
+	expect(Plot.export_plot(empty, false)).toBe("time,n\n");
 });
 
 test("in JSON the newest point comes first, and what is no number is null", () => {
-	const text = JsonUtil.string_of_write(Plot.codec, three_points());
+	const text = JsonUtil.string_of_write(three_points(), Plot.codec);
 	expect(JSON.parse(text)).toEqual({
 		legend: ["|A(x), B(x)|", 'the "free" ones'],
 		series: [
@@ -38,7 +38,7 @@ test("in JSON the newest point comes first, and what is no number is null", () =
 			[0, 40, 1 / 3],
 		],
 	});
-	const read = (text: string) => JsonUtil.read_of_string(Plot.codec, text);
+	const read = (text: string) => JsonUtil.read_of_string(text, Plot.codec);
 	expect(read(text).plot_series[1]).toEqual([0.1 + 0.2, undefined, 2]);
 	expect(read('{"series":[[1.0],[0.0]]}')).toEqual({
 		plot_legend: [],

@@ -17,8 +17,8 @@ test("ranges have a short form, with numbers for files that are known", () => {
 		[compact, long, '{"eline":5,"file":1,"bline":3,"bchr":4,"echr":2}'],
 		[compact, Loc.dummy, "null"],
 	] as const) {
-		expect(JsonUtil.string_of_write(codec, range)).toBe(text);
-		expect(JsonUtil.read_of_string(codec, text)).toEqual(range);
+		expect(JsonUtil.string_of_write(range, codec)).toBe(text);
+		expect(JsonUtil.read_of_string(text, codec)).toEqual(range);
 	}
 });
 
@@ -28,21 +28,21 @@ test.each([
 	'{"file":"f","bline":3,"bchr":4}',
 	'{"file":"f","bline":3.0,"bchr":4,"echr":9}',
 ])("%s is no range", (text) => {
-	expect(() => JsonUtil.read_of_string(Loc.compact(), text)).toThrow(
+	expect(() => JsonUtil.read_of_string(text, Loc.compact())).toThrow(
 		"Invalid location",
 	);
 });
 
 test("a value leaves out the range that it does not have", () => {
 	const codec = Loc.annoted(JsonUtil.int);
-	expect(JsonUtil.string_of_write(codec, [1, Loc.dummy])).toBe('{"val":1}');
+	expect(JsonUtil.string_of_write([1, Loc.dummy], codec)).toBe('{"val":1}');
 	expect(
 		JsonUtil.read_of_string(
-			codec,
 			'{"loc":{"file":"f","bline":3,"bchr":4,"echr":9},"val":1}',
+			codec,
 		),
 	).toEqual([1, short]);
-	expect(() => JsonUtil.read_of_string(codec, '{"loc":null}')).toThrow(
+	expect(() => JsonUtil.read_of_string('{"loc":null}', codec)).toThrow(
 		"Invalid location",
 	);
 });
@@ -54,6 +54,6 @@ test.each([
 	[5, 2, true],
 	[5, 3, false],
 ])("line %i, column %i touches the range: %s", (line, chr, inside) => {
-	expect(Loc.is_included_in("f", { line, chr }, long)).toBe(inside);
-	expect(Loc.is_included_in("g", { line, chr }, long)).toBe(false);
+	expect(Loc.is_included_in(long, "f", { line, chr })).toBe(inside);
+	expect(Loc.is_included_in(long, "g", { line, chr })).toBe(false);
 });

@@ -27,6 +27,7 @@ const [count_a, count_b] = (await exprs("|A()|", "|B()|")).map(([expr]) =>
 /** The value with these amounts of the token a and of the agent A. */
 const value = (expr: expr, token: number, count: number): number =>
 	Alg_expr.fold<Primitives.pattern_count, number, number>(
+		expr,
 		([node], [first, second, third]) => {
 			switch (node.kind) {
 				case "Binary":
@@ -43,7 +44,7 @@ const value = (expr: expr, token: number, count: number): number =>
 					return node.mix[0][0] === count_a[0][0] ? count : 7;
 				case "Compare":
 					return Number(
-						Nbr.of_compare_op(node.op, Nbr.F(first), Nbr.F(second)),
+						Nbr.of_compare_op(Nbr.F(first), Nbr.F(second), node.op),
 					);
 				case "If":
 					return first ? second : third;
@@ -51,7 +52,6 @@ const value = (expr: expr, token: number, count: number): number =>
 					throw new Error(`${node.kind} has no value here`);
 			}
 		},
-		expr,
 	);
 
 test.each([
@@ -78,7 +78,7 @@ test.each([
 		5,
 	);
 	expect(
-		value(Alg_expr_extra.diff_mixture(undefined, expr, count_a), token, count),
+		value(Alg_expr_extra.diff_mixture(expr, count_a, undefined), token, count),
 	).toBeCloseTo(
 		slope((change) => value(expr, token, count + change)),
 		5,
@@ -89,14 +89,14 @@ test("what cannot be differentiated stays a derivative", async () => {
 	const texts = ["k * |a| + k", "[T] * |A()|"];
 	const [variable, time] = await exprs(...texts);
 	const names = await model(...texts);
-	const print = ([expr]: expr) => Dezad_uzizovo.alg_expr(false, names, expr);
+	const print = ([expr]: expr) => Dezad_uzizovo.alg_expr(names, expr);
 	expect(print(Alg_expr_extra.diff_token(variable, 0))).toBe(
 		"d(k)/d|a| * |a| + k + d(k)/d|a|",
 	);
-	expect(() => Alg_expr_extra.diff_mixture(undefined, time, count_a)).toThrow(
+	expect(() => Alg_expr_extra.diff_mixture(time, count_a, undefined)).toThrow(
 		"time",
 	);
-	expect(print(Alg_expr_extra.diff_mixture(count_b, time, count_a))).toBe(
+	expect(print(Alg_expr_extra.diff_mixture(time, count_a, count_b))).toBe(
 		"[T]",
 	);
 });
@@ -120,11 +120,11 @@ test("a rate is shown with its factor", async () => {
 	const [rate] = (await exprs("3 / 2 * |a|")).map(
 		Alg_expr_extra.get_corrected_rate,
 	);
-	expect(Alg_expr_extra.print(() => "rest", rate)).toBe("(3/2).rest");
-	expect(Alg_expr_extra.print(() => "", { ...rate, rest: undefined })).toBe(
+	expect(Alg_expr_extra.print(rate, () => "rest")).toBe("(3/2).rest");
+	expect(Alg_expr_extra.print({ ...rate, rest: undefined }, () => "")).toBe(
 		"(3/2)",
 	);
-	expect(Alg_expr_extra.print(() => "", undefined)).toBe("None");
+	expect(Alg_expr_extra.print(undefined, () => "")).toBe("None");
 	expect(Alg_expr_extra.necessarily_equal(undefined, undefined)).toBe(false);
 });
 
@@ -137,16 +137,16 @@ test("a value depends on what it is made of, not on its conditions", async () =>
 		of_variable: (variable) => `v${variable};`,
 	};
 	const [expr, time] = await exprs("|a| > 1 ? |b| : k", "[T] + [E]");
-	expect(Alg_expr_extra.dep(sets, undefined, expr)).toBe("v0;t1;");
-	expect(Alg_expr_extra.dep(sets, [[9]], time)).toBe("9;");
-	expect(() => Alg_expr_extra.dep(sets, undefined, time)).toThrow("time");
+	expect(Alg_expr_extra.dep(expr, sets, undefined)).toBe("v0;t1;");
+	expect(Alg_expr_extra.dep(time, sets, [[9]])).toBe("9;");
+	expect(() => Alg_expr_extra.dep(time, sets, undefined)).toThrow("time");
 });
 
 test("every mention of a pattern in a model is visited", async () => {
 	const mentions = Alg_expr_extra.fold_over_mixtures_in_alg_expr(
-		(pattern, acc: number[]) => [...acc, pattern],
 		await model("|A()| + |B()|", "|A()|"),
 		[],
+		(pattern, acc: number[]) => [...acc, pattern],
 	);
 	const [[[a]], [[b]]] = [count_a, count_b];
 	expect(mentions.toSorted((a, b) => a - b)).toEqual([a, a, b]);

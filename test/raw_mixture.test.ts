@@ -31,21 +31,21 @@ test("a chain of counter agents is printed as a value, in whatever order it stan
 	];
 	for (const order of orders) {
 		const mixture = [counted, ...order.map((i) => chain[i])];
-		expect(Raw_mixture.print(false, true, vocabulary, mixture)).toBe(
+		expect(Raw_mixture.print(mixture, false, true, vocabulary)).toBe(
 			"M(c{=3}, x{p}[.])+",
 		);
 	}
 	expect(
-		Raw_mixture.print(true, false, vocabulary, [counted, chain[0]]),
+		Raw_mixture.print([counted, chain[0]], true, false, vocabulary),
 	).toContain("M(c[7], x{p}[.]), ");
 });
 
 test("created agents pass through JSON", () => {
 	const text = '[{"type":0,"sites":[7,null],"internals":[null,1]}]';
 	const read = (json: string) =>
-		JsonUtil.read_of_string(Raw_mixture.codec, json);
+		JsonUtil.read_of_string(json, Raw_mixture.codec);
 	expect(read(text)).toEqual([counted]);
-	expect(JsonUtil.string_of_write(Raw_mixture.codec, [counted])).toBe(text);
+	expect(JsonUtil.string_of_write([counted], Raw_mixture.codec)).toBe(text);
 	for (const [wrong, message] of [
 		["5", "Invalid raw_mixture"],
 		["[5]", "Invalid raw_agent"],

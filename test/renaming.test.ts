@@ -5,13 +5,13 @@ import * as Renaming from "../core/dataStructures/renaming.ts";
 const renaming = (...pairs: (readonly [number, number])[]): Renaming.t => {
 	const made = Renaming.empty();
 	for (const [source, image] of pairs)
-		Renaming.unsafe_imperative_add(source, image, made);
+		Renaming.unsafe_imperative_add(made, source, image);
 	return made;
 };
 
 test("numbers have the images they were given, and no others", () => {
 	const made = renaming([3, 1], [0, 4]);
-	expect([0, 1, 3].map((x) => Renaming.find(x, made))).toEqual([4, -1, 1]);
+	expect([0, 1, 3].map((x) => Renaming.find(made, x))).toEqual([4, -1, 1]);
 	for (const source of [1, 4, 100, -1])
 		expect(() => Renaming.apply(made, source)).toThrow(Renaming.Unmapped);
 	expect(Renaming.image(made)).toEqual([1, 4]);
@@ -24,20 +24,20 @@ test("numbers have the images they were given, and no others", () => {
 
 test("no image is given twice", () => {
 	const made = renaming([0, 5]);
-	expect(Renaming.add(1, 5, made)).toBeUndefined();
+	expect(Renaming.add(made, 1, 5)).toBeUndefined();
 	expect(Renaming.to_list(made)).toEqual([[0, 5]]);
-	expect(Renaming.to_list(Renaming.add(1, 4, made) ?? made)).toHaveLength(2);
-	expect(Renaming.imperative_add(1, 5, made)).toBe(false);
+	expect(Renaming.to_list(Renaming.add(made, 1, 4) ?? made)).toHaveLength(2);
+	expect(Renaming.imperative_add(made, 1, 5)).toBe(false);
 	expect(() => Renaming.inverse(made)).toThrow(Renaming.NotBijective);
-	expect(() => Renaming.imperative_add(0, 6, made, true)).toThrow(
+	expect(() => Renaming.imperative_add(made, 0, 6, true)).toThrow(
 		Renaming.Clashing,
 	);
-	expect(Renaming.imperative_add(0, 6, made)).toBe(true);
+	expect(Renaming.imperative_add(made, 0, 6)).toBe(true);
 	expect(Renaming.to_list(Renaming.inverse(made))).toEqual([
 		[5, 1],
 		[6, 0],
 	]);
-	expect(() => Renaming.imperative_add(-1, 2, made)).toThrow("-1");
+	expect(() => Renaming.imperative_add(made, -1, 2)).toThrow("-1");
 });
 
 test("renamings follow one another", () => {
@@ -50,8 +50,8 @@ test("renamings follow one another", () => {
 	const same = Renaming.identity([0, 2]);
 	expect(Renaming.compose(same, second)).toBe(second);
 	const extended = Renaming.compose(same, second, true);
-	Renaming.imperative_add(1, 1, extended);
-	expect(Renaming.mem(1, second)).toBe(false);
+	Renaming.imperative_add(extended, 1, 1);
+	expect(Renaming.mem(second, 1)).toBe(false);
 	expect(Renaming.apply(extended, 2)).toBe(7);
 });
 

@@ -13,20 +13,20 @@ const range: Loc.t = {
 
 test("results travel as text, in either kind of brackets", () => {
 	const created = Result_util.ok(7, "Created");
-	expect(JsonUtil.string_of_write(codec, created)).toBe('["Ok",7,201]');
+	expect(JsonUtil.string_of_write(created, codec)).toBe('["Ok",7,201]');
 	for (const text of ['["Ok",7,201]', ' < "Ok" , 7 , 201 > '])
-		expect(Result_util.read(codec, Json.lexer(text))).toEqual(created);
+		expect(Result_util.read(Json.lexer(text), codec)).toEqual(created);
 	const failed = Result_util.error([
 		{ severity: "error", text: "No such agent", range },
 		{ severity: "warning", text: "Unused" },
 	] as const);
-	const text = JsonUtil.string_of_write(codec, failed);
+	const text = JsonUtil.string_of_write(failed, codec);
 	expect(text).toBe(
 		'["Error",[{"severity":"error","text":"No such agent","range":' +
 			'{"file":"f","from":{"line":3,"chr":4},"to":{"line":3,"chr":9}}},' +
 			'{"severity":"warning","text":"Unused"}],400]',
 	);
-	expect(JsonUtil.read_of_string(codec, text)).toEqual(failed);
+	expect(JsonUtil.read_of_string(text, codec)).toEqual(failed);
 });
 
 test.each([
@@ -37,7 +37,7 @@ test.each([
 	['["Error",[{"severity":"loud"}],400]', "loud"],
 	['["Error",[{"severity":"quiet"}],400]', "no severity"],
 ])("%s is refused with a word about %s", (text, word) => {
-	expect(() => JsonUtil.read_of_string(codec, text)).toThrow(word);
+	expect(() => JsonUtil.read_of_string(text, codec)).toThrow(word);
 });
 
 test("a step follows a success only, and its failure has a status of its own", () => {
@@ -46,11 +46,11 @@ test("a step follows a success only, and its failure has a status of its own", (
 			? { kind: "Ok", value: n / 2 }
 			: { kind: "Error", error: `${n} is odd` };
 	const six: Result_util.t<number, string> = Result_util.ok(6, "Accepted");
-	const three = Result_util.bind(half, six);
+	const three = Result_util.bind(six, half);
 	expect(three).toEqual(Result_util.ok(3, "Accepted"));
-	expect(Result_util.bind(half, six, { status: "OK" }).status).toBe("OK");
-	const failed = Result_util.bind(half, three, { error_status: "Conflict" });
+	expect(Result_util.bind(six, half, { status: "OK" }).status).toBe("OK");
+	const failed = Result_util.bind(three, half, { error_status: "Conflict" });
 	expect(failed).toEqual(Result_util.error("3 is odd", "Conflict"));
-	expect(Result_util.bind(half, three).status).toBe("Bad_request");
-	expect(Result_util.bind(half, failed)).toBe(failed);
+	expect(Result_util.bind(three, half).status).toBe("Bad_request");
+	expect(Result_util.bind(failed, half)).toBe(failed);
 });

@@ -5,7 +5,7 @@ import { below } from "./site_graphs.ts";
 
 const members = (set: number, sets: Root_sets.t): number[] =>
 	Array.from({ length: sets.sizes[set] }, (_, place) =>
-		Root_sets.member(set, place, sets),
+		Root_sets.member(sets, set, place),
 	).sort((a, b) => a - b);
 
 test("sets in one table grow and shrink without touching each other", () => {
@@ -17,26 +17,26 @@ test("sets in one table grow and shrink without touching each other", () => {
 		const agent = draw(10 ** (set + 1));
 		// Now they mostly grow, now they mostly shrink.
 		if (draw(10) < (step % 20_000 < 12_000 ? 8 : 1)) {
-			Root_sets.add(set, agent, sets);
+			Root_sets.add(sets, set, agent);
 			twins[set].add(agent);
 		} else {
 			const gone = twins[set].has(agent) ? agent : [...twins[set]][0];
 			if (gone === undefined) continue;
-			Root_sets.remove(set, gone, sets);
+			Root_sets.remove(sets, set, gone);
 			twins[set].delete(gone);
 		}
-		expect(Root_sets.mem(set, agent, sets)).toBe(twins[set].has(agent));
+		expect(Root_sets.mem(sets, set, agent)).toBe(twins[set].has(agent));
 		if (step % 5_000 === 0)
 			twins.forEach((twin, set) => {
 				expect(members(set, sets)).toEqual([...twin].sort((a, b) => a - b));
 			});
 	}
-	Root_sets.add_sets([0, 1, 0, 1, 0, 0], sets);
-	Root_sets.add(5, 7, sets);
-	Root_sets.clear(4, sets);
+	Root_sets.add_sets(sets, [0, 1, 0, 1, 0, 0]);
+	Root_sets.add(sets, 5, 7);
+	Root_sets.clear(sets, 4);
 	expect([members(4, sets), members(5, sets)]).toEqual([[], [7]]);
 	expect(members(0, sets)).toEqual([...twins[0]].sort((a, b) => a - b));
 	const random_state = Random_state.make(1);
-	expect(Root_sets.random(random_state, 4, sets)).toBe(-1);
-	expect(Root_sets.random(random_state, 5, sets)).toBe(7);
+	expect(Root_sets.random(sets, random_state, 4)).toBe(-1);
+	expect(Root_sets.random(sets, random_state, 5)).toBe(7);
 });

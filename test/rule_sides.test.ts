@@ -8,8 +8,8 @@ import * as Kparser4 from "../core/grammar/kparser4.ts";
 
 const read = (text: string): Ast.parsing_compil =>
 	Cst.append_to_compil(
-		Kparser4.model(text, "model").statements,
 		Ast.empty_compil,
+		Kparser4.model(text, "model").statements,
 	);
 
 /** The agents of a rule in edit notation. */

@@ -203,23 +203,23 @@ describe("refused at their place", () => {
 describe("rules as JSON", () => {
 	const codec = LDuvov.rule_codec();
 	const { mixture } = rules(compile(`${agents}A(y[1]), B(y[1]) @ 1`))[0];
-	const json = JsonUtil.string_of_write(LDuvov.rule_mixture_codec(), mixture);
+	const json = JsonUtil.string_of_write(mixture, LDuvov.rule_mixture_codec());
 
 	test.each(Object.entries(Models))("the rules of %s", (_, text) => {
 		for (const rule of rules(compile(text))) {
-			const written = JsonUtil.string_of_write(codec, rule);
-			const read = JsonUtil.read_of_string(codec, written);
-			expect(JsonUtil.string_of_write(codec, read)).toBe(written);
+			const written = JsonUtil.string_of_write(rule, codec);
+			const read = JsonUtil.read_of_string(written, codec);
+			expect(JsonUtil.string_of_write(read, codec)).toBe(written);
 			const without_unary = written.replace(',"unary_rate":null', "");
-			expect(JsonUtil.read_of_string(codec, without_unary)).toEqual(read);
+			expect(JsonUtil.read_of_string(without_unary, codec)).toEqual(read);
 		}
 	});
 
 	test("a list of two is never a bond", () => {
 		const link = (text: string) =>
 			JsonUtil.read_of_string(
-				LDuvov.rule_mixture_codec(),
 				json.replace("[1,1,1]", text),
+				LDuvov.rule_mixture_codec(),
 			)[0].ra_ports[1].link[0];
 		expect(json).toContain("[1,1,1]");
 		expect(link("[5,2]")).toEqual({
@@ -243,8 +243,8 @@ describe("rules as JSON", () => {
 		expect(json).toContain(right);
 		expect(() =>
 			JsonUtil.read_of_string(
-				LDuvov.rule_mixture_codec(),
 				json.replace(right, wrong),
+				LDuvov.rule_mixture_codec(),
 			),
 		).toThrow(expect.objectContaining({ name: "Json.Type_error" }));
 	});

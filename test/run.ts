@@ -105,7 +105,7 @@ export function steps(run: run): readonly Trace.step[] {
 	const outputs = (output: Data.t) => run.reported.push(output);
 	Reports.output_trace(outputs, run.graph);
 	return all(run, "TraceSteps").flatMap(({ json }) =>
-		JsonUtil.read_of_string(JsonUtil.list(Trace_file.step_codec), `[${json}]`),
+		JsonUtil.read_of_string(`[${json}]`, JsonUtil.list(Trace_file.step_codec)),
 	);
 }
 

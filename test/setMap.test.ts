@@ -279,9 +279,9 @@ describe("maps", () => {
 			lab_key: "id",
 		});
 		const text = '[{"id":2,"value":"B"},{"id":4,"value":"D"}]';
-		expect(JsonUtil.string_of_write(codec, other)).toBe(text);
+		expect(JsonUtil.string_of_write(other, codec)).toBe(text);
 		const repeated = text.replace("4", "2");
-		const read = JsonUtil.read_of_string(codec, repeated);
+		const read = JsonUtil.read_of_string(repeated, codec);
 		expect(Int_map.bindings(read)).toEqual([[2, "D"]]);
 		expect(() => codec.of_json(null)).toThrow(Json.Type_error);
 		expect(() => codec.of_json([1])).toThrow(Json.Type_error);

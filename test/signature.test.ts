@@ -44,15 +44,15 @@ const sigs = Signature.create(
 );
 
 test("a signature survives JSON, its counter agent included", () => {
-	const text = JsonUtil.string_of_write(Signature.codec, sigs);
-	const read = JsonUtil.read_of_string(Signature.codec, text);
+	const text = JsonUtil.string_of_write(sigs, Signature.codec);
+	const read = JsonUtil.read_of_string(text, Signature.codec);
 	expect(read).toEqual(sigs);
 	expect(Signature.ports_if_counter_agent(read, 2)).toEqual([0, 1]);
 	expect(Signature.ports_if_counter_agent(read, 1)).toBeUndefined();
 	const words = text
 		.replaceAll("true", '"true"')
 		.replaceAll("false", '"false"');
-	expect(JsonUtil.read_of_string(Signature.codec, words)).toEqual(sigs);
+	expect(JsonUtil.read_of_string(words, Signature.codec)).toEqual(sigs);
 });
 
 test("which sites may be bound does not depend on their order", () => {
@@ -64,8 +64,8 @@ test("which sites may be bound does not depend on their order", () => {
 	];
 	for (const [a, x] of ends)
 		for (const [b, y] of ends) {
-			const answer = Signature.allowed_link(a, x, b, y, sigs);
-			expect(Signature.allowed_link(b, y, a, x, sigs)).toBe(answer);
+			const answer = Signature.allowed_link(sigs, a, x, b, y);
+			expect(Signature.allowed_link(sigs, b, y, a, x)).toBe(answer);
 			if (answer) allowed.push(`${a}.${x}-${b}.${y}`);
 		}
 	expect(allowed).toEqual([
@@ -76,7 +76,7 @@ test("which sites may be bound does not depend on their order", () => {
 		"1.0-0.0",
 		"1.0-1.0",
 	]);
-	expect(() => Signature.allowed_link(0, 0, 1, 1, sigs)).toThrow(
+	expect(() => Signature.allowed_link(sigs, 0, 0, 1, 1)).toThrow(
 		"there is no such site",
 	);
 });
@@ -98,18 +98,18 @@ test("declarations are printed as the model writes them", () => {
 
 test("names and numbers that are not declared are refused", () => {
 	const name = Loc.annot_with_dummy("q");
-	expect(() => Signature.id_of_site(["A", Loc.dummy], name, sigs)).toThrow(
+	expect(() => Signature.id_of_site(sigs, ["A", Loc.dummy], name)).toThrow(
 		'"q" is not a declared site name of agent "A"',
 	);
 	expect(() =>
-		Signature.num_of_internal_state(0, name, Signature.get(sigs, 0)),
+		Signature.num_of_internal_state(Signature.get(sigs, 0), 0, name),
 	).toThrow('"q" is not a declared internal state of site "x"');
-	expect(() => Signature.internal_states_number(0, 2, sigs)).toThrow(
+	expect(() => Signature.internal_states_number(sigs, 0, 2)).toThrow(
 		expect.objectContaining({ name: "Not_found" }),
 	);
-	expect(Signature.default_internal_state(0, 0, sigs)).toBe(0);
-	expect(Signature.default_internal_state(0, 1, sigs)).toBeUndefined();
-	expect(() => Signature.default_internal_state(0, 2, sigs)).toThrow(
+	expect(Signature.default_internal_state(sigs, 0, 0)).toBe(0);
+	expect(Signature.default_internal_state(sigs, 0, 1)).toBeUndefined();
+	expect(() => Signature.default_internal_state(sigs, 0, 2)).toThrow(
 		expect.objectContaining({ name: "Invalid_argument" }),
 	);
 });
@@ -132,10 +132,10 @@ test("counters keep their bounds and their origin", () => {
 	};
 	const vocabulary = { signatures: counted, counters_info: counters };
 	const codec = Counters_info.codec(new Map([["m.duvov", 0]]), ["m.duvov"]);
-	const text = JsonUtil.string_of_write(codec, counters);
-	expect(JsonUtil.read_of_string(codec, text)).toEqual(counters);
+	const text = JsonUtil.string_of_write(counters, codec);
+	expect(JsonUtil.read_of_string(text, codec)).toEqual(counters);
 	expect(() =>
-		JsonUtil.read_of_string(codec, text.replace('"opposite"', '"half"')),
+		JsonUtil.read_of_string(text.replace('"opposite"', '"half"'), codec),
 	).toThrow("conversion information");
 
 	expect(Counters_info.print_duvov(false, vocabulary)).toBe("A(c{:2/+oo})");

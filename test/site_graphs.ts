@@ -48,17 +48,17 @@ export function below(seed: number): (bound: number) => number {
 export function add(edges: Edges.t, sigs: Signature.s, text: string): number[] {
 	const ends = new Map<string, [id: number, site: number]>();
 	return [...text.matchAll(/(\w+)\(([^)]*)\)/g)].map(([, name, sites]) => {
-		const type = Signature.num_of_agent(Loc.annot_with_dummy(name), sigs);
-		const id = Edges.add_agent(undefined, sigs, type, edges);
+		const type = Signature.num_of_agent(sigs, Loc.annot_with_dummy(name));
+		const id = Edges.add_agent(edges, undefined, sigs, type);
 		Signature.get(sigs, type).decls.forEach(([site_name], site) => {
-			const state = Signature.default_internal_state(type, site, sigs);
-			if (state !== undefined) Edges.add_internal(id, site, state, edges);
-			Edges.add_free(id, site, edges);
+			const state = Signature.default_internal_state(sigs, type, site);
+			if (state !== undefined) Edges.add_internal(edges, id, site, state);
+			Edges.add_free(edges, id, site);
 			const written = new RegExp(
 				`\\b${site_name}(?:{(\\d+)})?(?:\\[(\\d+)\\])?(?= |,|$)`,
 			).exec(sites);
 			if (written?.[1] !== undefined)
-				Edges.add_internal(id, site, Number(written[1]), edges);
+				Edges.add_internal(edges, id, site, Number(written[1]));
 			const bond = written?.[2];
 			if (bond === undefined) return;
 			const other = ends.get(bond);

@@ -82,7 +82,7 @@ export function random_sketch(
 	}
 	for (const { type, states, links } of sketch)
 		for (let site = 0; site < links.length; site++) {
-			const count = Signature.internal_states_number(type, site, sigs);
+			const count = Signature.internal_states_number(sigs, type, site);
 			if (count > 0 && draw(3) === 0) states[site] = draw(count);
 			if (!links[site] && draw(4) === 0) links[site] = "free";
 		}

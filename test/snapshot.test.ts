@@ -10,7 +10,7 @@ const sigs = signatures("A(x, y, z{u p})", "B(a, b)");
 
 /** Copies and text of every species. */
 const species = (edges: Edges.t, signatures = sigs) =>
-	Species.build_user_snapshot(false, signatures, edges)
+	Species.build_user_snapshot(edges, signatures, false)
 		.map(([copies, cc]) => `${copies} ${User_graph.print_cc(cc)}`)
 		.sort();
 
@@ -88,14 +88,14 @@ test("random complexes are grouped as a search through all orders groups them", 
 				}
 			for (const name of agents) {
 				const component = agents.filter(
-					(id) => Edges.get_connected_component(id, edges) === name,
+					(id) => Edges.get_connected_component(edges, id) === name,
 				);
 				if (component.length === 0) continue;
 				const text = canonical(edges, component);
 				copies.set(text, (copies.get(text) ?? 0) + 1);
 			}
 		}
-		const counted = Species.build_user_snapshot(false, cubic, edges);
+		const counted = Species.build_user_snapshot(edges, cubic, false);
 		expect(counted.map(([n]) => n).sort()).toEqual([...copies.values()].sort());
 	}
 });
@@ -110,10 +110,10 @@ function add_large(
 ): void {
 	const ids: number[] = [];
 	for (let i = 0; i < size; i++)
-		ids.push(Edges.add_agent(undefined, sigs, 0, edges));
+		ids.push(Edges.add_agent(edges, undefined, sigs, 0));
 	const place = (i: number) => ids[(i * step) % size];
 	for (let i = 0; i < size; i++) {
-		Edges.add_internal(place(i), 2, is_marked(i) ? 1 : 0, edges);
+		Edges.add_internal(edges, place(i), 2, is_marked(i) ? 1 : 0);
 		if (is_closed || i > 0) Edges.add_link(place(i), 0, place(i + 1), 1, edges);
 		if (has_rungs && i < size / 2)
 			Edges.add_link(place(i), 2, place(i + size / 2), 2, edges);
@@ -133,7 +133,7 @@ test.each([
 	const edges = Edges.empty(false);
 	add_large(edges, 1, shape);
 	add_large(edges, 12_347, shape);
-	const snapshot = Species.build_user_snapshot(false, sigs, edges);
+	const snapshot = Species.build_user_snapshot(edges, sigs, false);
 	expect(snapshot.map(([copies, [agents]]) => [copies, agents.length])).toEqual(
 		[[2, size]],
 	);
@@ -149,11 +149,11 @@ test("chains of counter agents are shown as values, and twins not at all", () =>
 	const bind_chain = (id: number, site: number, length: number) => {
 		let end: [number, number] = [id, site];
 		for (let i = 0; i < length; i++) {
-			const unit = Edges.add_agent(undefined, counted, 1, edges);
+			const unit = Edges.add_agent(edges, undefined, counted, 1);
 			Edges.add_link(...end, unit, 0, edges);
 			end = [unit, 1];
 		}
-		Edges.add_free(...end, edges);
+		Edges.add_free(edges, ...end);
 	};
 	const [m] = add(edges, counted, "M(x[1]), M(x[1])");
 	for (const id of [m, m + 1]) {
@@ -161,7 +161,7 @@ test("chains of counter agents are shown as values, and twins not at all", () =>
 		bind_chain(id, 0, 3);
 	}
 	expect(species(edges, counted)).toEqual(["1 M(x[1], c{=3}), M(x[1], c{=3})"]);
-	expect(User_graph.print_cc(Species.species(counted, m + 1, edges))).toBe(
+	expect(User_graph.print_cc(Species.species(edges, m + 1, counted))).toBe(
 		`/*${m + 1}*/M(x[1], c{=3}), /*${m}*/M(x[1], c{=3})`,
 	);
 	bind_chain(add(edges, counted, "M()")[0], 2, size);
@@ -171,7 +171,7 @@ test("chains of counter agents are shown as values, and twins not at all", () =>
 test("components pass through JSON and are drawn", () => {
 	const edges = Edges.empty(false);
 	const [a] = add(edges, sigs, "A(x[1] y[2] z{1}), B(b[1]), B(a[2])");
-	const read = Species.species(sigs, a, edges);
+	const read = Species.species(edges, a, sigs);
 	const [[first, ...others]] = read;
 	const port = (port_links: User_graph.port_links) => ({
 		site_name: "s",
@@ -197,13 +197,13 @@ test("components pass through JSON and are drawn", () => {
 		],
 	];
 	for (const component of [read, pattern]) {
-		const text = JsonUtil.string_of_write(User_graph.codec, component);
-		expect(JsonUtil.read_of_string(User_graph.codec, text)).toEqual(component);
+		const text = JsonUtil.string_of_write(component, User_graph.codec);
+		expect(JsonUtil.read_of_string(text, User_graph.codec)).toEqual(component);
 	}
 	expect(User_graph.print_cc([pattern[1]].toSpliced(0, 0, [undefined]))).toBe(
 		".,\nC(s{#}[#], s{#}[_], s{#}[x.A], s{#}[-1], c{=2})",
 	);
-	expect(User_graph.print_dot_cc(4, read)).toMatchInlineSnapshot(`
+	expect(User_graph.print_dot_cc(read, 4)).toMatchInlineSnapshot(`
 		""4.0.0" [label="A(x, y, z{p})", style=filled, fillcolor="#95bdda"];
 		"4.0.0" [group="4"];
 		"4.0.1" [label="B(a, b)", style=filled, fillcolor="#cccbb8"];
@@ -215,6 +215,6 @@ test("components pass through JSON and are drawn", () => {
 	`);
 	for (const wrong of ["false", "[[1,2]]", '{"site_name":"x"}'])
 		expect(() =>
-			JsonUtil.read_of_string(User_graph.port_links_codec, wrong),
+			JsonUtil.read_of_string(wrong, User_graph.port_links_codec),
 		).toThrow(/^Not a correct/);
 });

@@ -17,13 +17,13 @@ test("a table grows with its default, and a copy goes its own way", () => {
 });
 
 test("a queue gives back the oldest element, and stays what it was", () => {
-	let queue: Fifo.t<number> = Fifo.push(2, Fifo.push(1, Fifo.empty));
+	let queue: Fifo.t<number> = Fifo.push(Fifo.push(Fifo.empty, 1), 2);
 	const full = queue;
 	const popped: (number | undefined)[] = [];
 	for (const pushed of [3, 4, undefined, undefined, undefined]) {
 		const [rest, oldest] = Fifo.pop(queue);
 		popped.push(oldest);
-		queue = pushed === undefined ? rest : Fifo.push(pushed, rest);
+		queue = pushed === undefined ? rest : Fifo.push(rest, pushed);
 	}
 	expect(popped).toEqual([1, 2, 3, 4, undefined]);
 	expect(Fifo.is_empty(queue)).toBe(true);

@@ -23,7 +23,7 @@ test("greatest common divisors and least common multiples", () => {
 
 test("neighbours form intervals", () => {
 	const holds = (n: number) => n % 2 === 0 || n === 3;
-	expect(Tools.get_interval_list(holds, 1, 6)).toEqual([
+	expect(Tools.get_interval_list(1, 6, holds)).toEqual([
 		[2, 4],
 		[6, 6],
 	]);
@@ -47,45 +47,44 @@ test("equal elements are counted together", () => {
 	const product = (a: number, b: number) => a * b;
 	const power = (n: number) => 10 ** n;
 	expect(
-		Tools.get_product_image_occ(1, product, power, numbers, [2, 1, 2]),
+		Tools.get_product_image_occ([2, 1, 2], numbers, 1, product, power),
 	).toBe(1000);
 	const seen: string[] = [];
 	const note = (a: number, b: number) => seen.push(`${a}/${b}`);
 	Tools.get_product_image_occ_2(
+		[3, 1, 1],
+		[2, 3, 4],
+		numbers,
 		0,
 		product,
 		note,
-		numbers,
-		[3, 1, 1],
-		[2, 3, 4],
 	);
 	expect(seen).toEqual(["2/0", "0/1", "1/1"]);
-	expect(Tools.remove_double_elements(numbers, [2, 1, 2, 3])).toEqual([
+	expect(Tools.remove_double_elements([2, 1, 2, 3], numbers)).toEqual([
 		3, 2, 1,
 	]);
 });
 
 test("every order is visited, the first chosen element last", () => {
 	const orders = (word: string) =>
-		Tools.fold_over_permutations(
-			(order, acc: string[]) => [...acc, order.join("")],
-			[...word],
-			[],
-		);
+		Tools.fold_over_permutations([...word], [], (order, acc: string[]) => [
+			...acc,
+			order.join(""),
+		]);
 	expect(orders("abc")).toEqual(["cba", "bca", "cab", "acb", "bac", "abc"]);
 	expect(orders("")).toEqual([""]);
 });
 
 test("a merge gives back the list that holds everything", () => {
 	const all = [1, 3, 5];
-	expect(List_util.merge_uniq(numbers, all, [3, 5])).toBe(all);
-	expect(List_util.merge_uniq(numbers, [3], all)).toBe(all);
-	expect(List_util.merge_uniq(numbers, [1, 4], [1, 2, 6])).toEqual([
+	expect(List_util.merge_uniq(all, [3, 5], numbers)).toBe(all);
+	expect(List_util.merge_uniq([3], all, numbers)).toBe(all);
+	expect(List_util.merge_uniq([1, 4], [1, 2, 6], numbers)).toEqual([
 		1, 2, 4, 6,
 	]);
 	const [mine, other] = [{ n: 1 }, { n: 1 }];
 	const by_n = (a: { n: number }, b: { n: number }) => a.n - b.n;
-	expect(List_util.merge_uniq(by_n, [mine], [other, { n: 2 }])[0]).toBe(mine);
+	expect(List_util.merge_uniq([mine], [other, { n: 2 }], by_n)[0]).toBe(mine);
 });
 
 test.each(["", "_", "1a", "a-b", "do", "inf", "é", "a\n"])(
@@ -110,6 +109,6 @@ test.each([
 ])("where %j are taken, the next file is %s", (taken, free) => {
 	const is_taken = (file: string) => taken.includes(file as never);
 	for (const name of ["snap", "snap.json", "snap.txt"])
-		expect(Tools.find_available_name(is_taken, name, "12", ".json")).toBe(free);
-	expect(Tools.find_available_name(is_taken, "snap.json", "12")).toBe(free);
+		expect(Tools.find_available_name(name, is_taken, "12", ".json")).toBe(free);
+	expect(Tools.find_available_name("snap.json", is_taken, "12")).toBe(free);
 });

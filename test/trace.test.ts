@@ -11,9 +11,9 @@ import { terminal } from "./terminal.ts";
 /** The steps of a trace. */
 const steps = (text: string) =>
 	Trace_file.fold_trace<Trace.step[]>(
-		(_, steps, step) => [...steps, step],
-		() => [],
 		Json.lexer(text),
+		() => [],
+		(_, steps, step) => [...steps, step],
 	);
 
 async function traced(model: string): Promise<string> {
@@ -74,10 +74,10 @@ test("a trace that is cut off, or none, is refused", async () => {
 	const files = (text: string) => ({ read_chunks: () => [text] });
 	const fold = (text: string) => () =>
 		Trace_file.fold_trace_file(
+			"t.json",
 			files(text),
 			() => 0,
 			() => 0,
-			"t.json",
 		);
 	const cut = text.slice(0, -100);
 	expect(fold(cut)).toThrow(/^The trace t\.json is broken\./);
@@ -157,7 +157,7 @@ test.each<Trace.step>([
 	{ kind: "EmptyStep", text: "" },
 ])("a step reads back from both its forms: $kind", (step) => {
 	const { step_codec, tree_step_codec } = Trace_file;
-	const text = JsonUtil.string_of_write(step_codec, step);
-	expect(JsonUtil.read_of_string(step_codec, text)).toEqual(step);
+	const text = JsonUtil.string_of_write(step, step_codec);
+	expect(JsonUtil.read_of_string(text, step_codec)).toEqual(step);
 	expect(tree_step_codec.of_json(tree_step_codec.to_json(step))).toEqual(step);
 });

@@ -75,7 +75,7 @@ test("a removed agent leaves nothing of its counters behind", async () => {
 		type(run, `${removal}; $SNAPSHOT`);
 		const [{ snapshot }] = all(run, "Snapshot");
 		expect(snapshot.snapshot_agents).toEqual([]);
-		const left = Edges.all_agents_where(() => true, run.graph.edges);
+		const left = Edges.all_agents_where(run.graph.edges, () => true);
 		expect(IntCollection.is_empty(left)).toBe(true);
 	}
 });
@@ -149,7 +149,7 @@ test("the patterns of a model are found in what a pattern describes", async () =
 		Transformation.fully_specified_pattern_to_pos(content),
 	);
 	const found = embeddings.map(({ pattern }) =>
-		Dezad_uzizovo.alg_expr(false, model, {
+		Dezad_uzizovo.alg_expr(model, {
 			kind: "Pattern_count",
 			mix: [[pattern]],
 		}),

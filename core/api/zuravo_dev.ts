@@ -23,7 +23,7 @@ export function on_message(
 		try {
 			const lexer = Json.lexer(text);
 			Json.expect(lexer, "[");
-			id = JsonUtil.read(JsonUtil.int, lexer);
+			id = JsonUtil.read(lexer, JsonUtil.int);
 			Json.expect(lexer, ",");
 			const command = Json.read(lexer);
 			Json.expect(lexer, "]");
@@ -68,31 +68,31 @@ function perform(
 			const { position, id, content } = request;
 			return lift_answer(
 				answers.FileCreate,
-				Kfiles.put(position, id, content, catalog),
+				Kfiles.put(catalog, position, id, content),
 			);
 		}
 		case "FileDelete":
 			return lift_answer(
 				answers.FileDelete,
-				Kfiles.file_delete(request.id, catalog),
+				Kfiles.file_delete(catalog, request.id),
 			);
 		case "FileGet":
-			return lift_answer(answers.FileGet, Kfiles.file_get(request.id, catalog));
+			return lift_answer(answers.FileGet, Kfiles.file_get(catalog, request.id));
 		case "FileMove":
 			return lift_answer(
 				answers.FileMove,
-				Kfiles.file_move(request.position, request.id, catalog),
+				Kfiles.file_move(catalog, request.position, request.id),
 			);
 		case "FileUpdate":
 			return lift_answer(
 				answers.FileUpdate,
-				Kfiles.file_patch(request.id, request.content, catalog),
+				Kfiles.file_patch(catalog, request.id, request.content),
 			);
 		case "ProjectOverwrite":
-			Kfiles.overwrite(request.id, request.compil, catalog);
+			Kfiles.overwrite(catalog, request.id, request.compil);
 			return reply(answers.ProjectOverwrite, Result_util.ok(undefined));
 		case "ProjectParse":
-			return Kfiles.parse(pause, catalog).then((result) =>
+			return Kfiles.parse(catalog, pause).then((result) =>
 				reply(answers.ProjectParse, result),
 			);
 	}

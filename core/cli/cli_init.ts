@@ -222,7 +222,7 @@ function get_compilation_from_package(
 			? saved.initial_state
 			: Eval.compile_inits(warn, model, initial_mixture.overwrite_init);
 	const alg_overwrite: Model.overrides = args.variables.map(([name, value]) => [
-		Model.num_of_alg(Loc.annot_with_dummy(name), model),
+		Model.num_of_alg(model, Loc.annot_with_dummy(name)),
 		{ kind: "Const", value },
 	]);
 	const { conf } = Configuration.parse(saved.configurations);
@@ -238,10 +238,10 @@ function get_compilation_from_package(
 		args,
 		start,
 		Model.overwrite_vars(
+			Compiled_interventions.starting_at(model, start),
 			alg_overwrite,
-			Compiled_interventions.starting_at(start, model),
 		),
-		{ ...saved, initial_state: Eval.rescaled(args.rescale, initial_state) },
+		{ ...saved, initial_state: Eval.rescaled(initial_state, args.rescale) },
 	);
 }
 
@@ -268,6 +268,7 @@ function ready_to_run(
 			: Configuration.no_stories,
 		env: folds_constants
 			? Model.propagate_constant(
+					written,
 					{
 						warn: Scope.reported(outputs),
 						max_time: counter.max_time,
@@ -275,7 +276,6 @@ function ready_to_run(
 						updated_vars: sim_package.updated_variables,
 					},
 					[],
-					written,
 				)
 			: written,
 		written,

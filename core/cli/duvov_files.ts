@@ -117,11 +117,11 @@ export function open_out_fresh(
 	const base = Tools.chop_suffix_or_extension(path(files, name), extension);
 	let channel: Host.channel | undefined;
 	Tools.find_available_name(
+		[base, ...parts].join("_") + extension,
 		(file) => {
 			channel = create_file(files, file, files.overwrite_permission);
 			return channel === undefined;
 		},
-		[base, ...parts].join("_") + extension,
 		facultative,
 		extension,
 	);

@@ -31,7 +31,7 @@ export function compile(
 	for (const error of errors) host.print_error(`\n${print_error(text, error)}`);
 	if (errors.length > 0) throw new Failure.Exit(3);
 	const filenames = [file, ...compil.filenames];
-	return Cst.append_to_compil(statements, { ...compil, filenames });
+	return Cst.append_to_compil({ ...compil, filenames }, statements);
 }
 
 /** The failure with the line of the text in which it begins. */

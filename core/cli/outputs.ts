@@ -95,7 +95,7 @@ export function initialize(
 		uuid,
 		plot: { kind: "Waiting", settings: settings.plot },
 		trace: list(settings.trace_file, ({ write }) =>
-			Trace_file.init_trace_file(write, model, uuid),
+			Trace_file.init_trace_file(model, write, uuid),
 		),
 		activities: list(settings.activities_file, ({ write }) =>
 			write(activities_head(model)),
@@ -107,11 +107,11 @@ export function initialize(
 						files,
 						settings.inputs_file,
 						Initial_inputs.print_initial_inputs(
-							uuid,
-							conf,
 							model,
-							settings.plot.legend,
 							initial_state,
+							settings.plot.legend,
+							conf,
+							uuid,
 						),
 					),
 		print_desc: new Map(),
@@ -249,7 +249,7 @@ function plot_line(outputs: t, line: readonly Nbr.t[]): void {
 	if (plot.kind === "Picture") plot.store.points.push(line);
 	else
 		plot.channel.write(
-			Plot.print_plot_line(plot.is_tsv, line.map(Nbr.to_float)) + Pp.line_break,
+			Plot.print_plot_line(line.map(Nbr.to_float), plot.is_tsv) + Pp.line_break,
 		);
 }
 
@@ -272,24 +272,24 @@ function open_plot(
 			Model_file.print_warning(files.host, undefined, message),
 		);
 	}
-	channel.write(Plot.print_plot_legend(is_tsv, legend) + Pp.line_break);
+	channel.write(Plot.print_plot_legend(legend, is_tsv) + Pp.line_break);
 	return { kind: "Table", is_tsv, channel };
 }
 
 /** By the ending of the file; the first one is for names without an ending. */
 type forms<T> = readonly (readonly [
 	extension: string,
-	write: (sink: Json.sink, value: T, uuid: number) => void,
+	write: (value: T, sink: Json.sink, uuid: number) => void,
 ])[];
 
 const snapshot_forms: forms<Data.snapshot> = [
 	[Duvov_files.model_extension, Data.print_snapshot],
 	[".dot", Data.print_dot_snapshot],
-	[".json", (sink, value) => JsonUtil.write(Data.snapshot_codec, sink, value)],
+	[".json", (value, sink) => JsonUtil.write(value, Data.snapshot_codec, sink)],
 ];
 
 const flux_map_forms: forms<Fluxmap.t> = [
-	[".json", (sink, value) => JsonUtil.write(Fluxmap.codec, sink, value)],
+	[".json", (value, sink) => JsonUtil.write(value, Fluxmap.codec, sink)],
 	[".dot", Fluxmap.print_dot_din],
 	[".html", Flux_page.print_html_din],
 ];
@@ -305,15 +305,15 @@ function write_document<T>(
 	const [extension, write] =
 		forms.find(([extension]) => name.endsWith(extension)) ?? forms[0];
 	const free = Tools.find_available_name(
-		(file) => taken.has(file),
 		Duvov_files.with_extension(name, extension),
+		(file) => taken.has(file),
 		facultative,
 		extension,
 	);
 	taken.add(free);
 	Duvov_files.attempt(files, () => {
 		const channel = Duvov_files.open_out_fresh(files, free, [], "", extension);
-		write(channel.write, value, uuid);
+		write(value, channel.write, uuid);
 		channel.close();
 	});
 }
@@ -327,8 +327,7 @@ export function input_modifications(
 ): void {
 	if (modifications.length === 0) return;
 	const effects = modifications.map(
-		(one) =>
-			Dezad_uzizovo.modification(false, model, one) + Marks.end_of_effect,
+		(one) => Dezad_uzizovo.modification(model, one) + Marks.end_of_effect,
 	);
 	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
 }
@@ -367,7 +366,7 @@ export function close(
 	const { files, plot, trace, activities, inputs } = outputs;
 	if (plot.kind === "Picture")
 		Duvov_files.attempt(files, () =>
-			Pp_svg.to_file(plot.channel.write, plot.store),
+			Pp_svg.to_file(plot.store, plot.channel.write),
 		);
 	if (plot.kind !== "Waiting") plot.channel.close();
 	trace?.channel.write(Trace_file.end);

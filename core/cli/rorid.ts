@@ -87,7 +87,7 @@ async function simulate(
 	if (args.show_rules)
 		for (const rule of env.rules) {
 			const { debug_modeOn } = Parameter.changeable;
-			const text = Dezad_uzizovo.elementary_rule(debug_modeOn, env, rule);
+			const text = Dezad_uzizovo.elementary_rule(env, rule, debug_modeOn);
 			terminal.print(`${text}\n`);
 		}
 
@@ -102,7 +102,7 @@ async function simulate(
 	]);
 	const save = <T>(name: string, codec: JsonUtil.codec<T>, value: T): void => {
 		const channel = Duvov_files.open_out_file(files, name);
-		JsonUtil.write(codec, channel.write, value);
+		JsonUtil.write(value, codec, channel.write);
 		channel.close();
 	};
 	if (package_file !== "") save(package_file, Sim_package.codec, sim_package);

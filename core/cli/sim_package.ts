@@ -76,7 +76,7 @@ export const codec: JsonUtil.codec<t> = JsonUtil.map(
 /** Tells the user what is wrong with a file that is none, and ends the program. */
 export function read(host: Host.t, file: string): t {
 	try {
-		return JsonUtil.read_of_string(codec, host.read_file(file));
+		return JsonUtil.read_of_string(host.read_file(file), codec);
 	} catch (error) {
 		if (error instanceof Failure.Failure)
 			host.print_error(`${error.message}\n`);

@@ -208,7 +208,7 @@ function changed_port(
 	const port_int_mod = new_state(reading, agent_name, left, right);
 	const port_link_mod = new_link(agent_name, left, right);
 	const port_link = port_link_mod
-		? left.port_link.map((link) => Loc.map_annot(without_silence, link))
+		? left.port_link.map((link) => Loc.map_annot(link, without_silence))
 		: left.port_link;
 	return { ...left, port_int_mod, port_link, port_link_mod };
 }
@@ -389,10 +389,8 @@ function counter_backwards(counter: Ast.counter): Ast.counter {
 		...counter,
 		counter_test:
 			counter_test &&
-			Loc.map_annot(
-				(test) =>
-					test.kind === "CVAR" ? test : { ...test, value: test.value + delta },
-				counter_test,
+			Loc.map_annot(counter_test, (test) =>
+				test.kind === "CVAR" ? test : { ...test, value: test.value + delta },
 			),
 		counter_delta: Loc.copy_annot(counter_delta, 0 - delta),
 	};

@@ -50,11 +50,11 @@ export function build_link(
 	const { agent_type, site } = end;
 	if (
 		!Signature.allowed_link(
+			signatures,
 			agent_type,
 			site,
 			first.agent_type,
 			first.site,
-			signatures,
 		)
 	)
 		throw new ExceptionDefn.Malformed_Decl(

@@ -81,7 +81,7 @@ const has_begun = <mix>(start_time: number): Alg_expr.bool<mix, number> => ({
 /**
  * The same model for a run that begins at another time than it was compiled for.
  */
-export const starting_at = (start_time: number, model: Model.t): Model.t => ({
+export const starting_at = (model: Model.t, start_time: number): Model.t => ({
 	...model,
 	interventions: model.interventions.map((one) => {
 		const [condition] = one.condition;

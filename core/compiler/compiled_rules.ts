@@ -36,32 +36,32 @@ export const compile_alg = (
 	expr: Loc.annoted<LDuvov.alg_expr>,
 	origin?: Operator.rev_dep,
 ): Loc.annoted<Primitives.alg_expr> =>
-	Alg_expr.map(translate(context, origin), expr);
+	Alg_expr.map(expr, translate(context, origin));
 
 export const compile_bool = (
 	context: context,
 	expr: Loc.annoted<LDuvov.bool_expr>,
 	origin?: Operator.rev_dep,
 ): Loc.annoted<Primitives.bool_expr> =>
-	Alg_expr.map(translate(context, origin), expr);
+	Alg_expr.map(expr, translate(context, origin));
 
 /** An expression that counts nothing by itself, as rates do. */
 const compile_pure_alg = (
 	expr: Loc.annoted<LDuvov.alg_expr>,
 ): Loc.annoted<Primitives.alg_expr> =>
-	Alg_expr.map((reference, range) => {
+	Alg_expr.map(expr, (reference, range) => {
 		if (reference.kind !== "Pattern_count") return reference;
 		throw new ExceptionDefn.Internal_Error(
 			"A pattern stands where only variables can count",
 			range,
 		);
-	}, expr);
+	});
 
 export const compile_print_expr = (
 	context: context,
 	pieces: Ast.text<LDuvov.rule_mixture, number>,
 ): Primitives.print_expr =>
-	Primitives.map_expr_print((expr) => compile_alg(context, expr), pieces);
+	Primitives.map_expr_print(pieces, (expr) => compile_alg(context, expr));
 
 // Rules
 

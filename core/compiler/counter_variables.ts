@@ -162,14 +162,17 @@ const update_rate = (
 	ambiguous: ReadonlySet<string>,
 	rate: Ast.rate,
 ): Ast.rate =>
-	Alg_expr.map<Ast.mixture, string, Ast.mixture, string>((reference, range) => {
-		if (reference.kind === "Pattern_count") return reference;
-		const value = bindings.get(reference.id);
-		if (value === undefined) return reference;
-		if (ambiguous.has(reference.id))
-			throw new ExceptionDefn.Malformed_Decl(
-				`"${reference.id}" is the value of more than one counter`,
-				range,
-			);
-		return { kind: "Const", value: Nbr.I(value) };
-	}, rate);
+	Alg_expr.map<Ast.mixture, string, Ast.mixture, string>(
+		rate,
+		(reference, range) => {
+			if (reference.kind === "Pattern_count") return reference;
+			const value = bindings.get(reference.id);
+			if (value === undefined) return reference;
+			if (ambiguous.has(reference.id))
+				throw new ExceptionDefn.Malformed_Decl(
+					`"${reference.id}" is the value of more than one counter`,
+					range,
+				);
+			return { kind: "Const", value: Nbr.I(value) };
+		},
+	);

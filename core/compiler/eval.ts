@@ -125,7 +125,7 @@ export async function compile(
 	// A plot always has something that moves on.
 	if (
 		!observables.some((expr) =>
-			Alg_dependencies.has_progress_dep(false, dependencies, expr),
+			Alg_dependencies.has_progress_dep(dependencies, false, expr),
 		)
 	)
 		observables.unshift(
@@ -166,7 +166,7 @@ export async function compile(
 		has_tracking: interventions.some(({ effect }) =>
 			effect.some(({ kind }) => kind === "Cflow_on" || kind === "Species_on"),
 		),
-		initial_state: rescaled(rescale_init, initial_state),
+		initial_state: rescaled(initial_state, rescale_init),
 	};
 }
 
@@ -217,8 +217,8 @@ export function compile_inits(
 
 /** The same with so many times as much of everything, if there is a factor. */
 export function rescaled(
-	factor: number | undefined,
 	initial_state: Model.initial_state,
+	factor: number | undefined,
 ): Model.initial_state {
 	if (factor === undefined) return initial_state;
 	const times_factor = (quantity: Loc.annoted<Primitives.alg_expr>) =>

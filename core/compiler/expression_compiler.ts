@@ -66,14 +66,14 @@ export const alg_expr_of_ast = (
 	expr: Loc.annoted<Ast.alg_expr>,
 	max_allowed_var = Number.POSITIVE_INFINITY,
 ): Loc.annoted<LDuvov.alg_expr> =>
-	Alg_expr.map(translate(scope, max_allowed_var), expr, "right_first");
+	Alg_expr.map(expr, translate(scope, max_allowed_var), "right_first");
 
 export const bool_expr_of_ast = (
 	scope: Scope.t,
 	condition: Loc.annoted<Ast.bool_expr>,
 ): Loc.annoted<LDuvov.bool_expr> =>
 	Alg_expr.map(
-		translate(scope, Number.POSITIVE_INFINITY),
 		condition,
+		translate(scope, Number.POSITIVE_INFINITY),
 		"right_first",
 	);

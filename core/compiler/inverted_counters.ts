@@ -71,8 +71,8 @@ export function collect(mixtures: Iterable<Ast.mixture>): needed {
 
 /** The declared agents with the twins behind their own sites. */
 export const declare = (
-	needed: needed,
 	agents: readonly Ast.agent_sig[],
+	needed: needed,
 ): readonly Ast.agent_sig[] =>
 	agents.map((agent) => {
 		const counters =

@@ -96,7 +96,7 @@ export function compil_of_ast(
 	const scope = {
 		...reading,
 		...Signature_of_ast.declare(
-			Inverted_counters.declare(needed, compil.signatures),
+			Inverted_counters.declare(compil.signatures, needed),
 		),
 		tokens: tokens.finder,
 		variables: NamedDecls.create(variables).finder,
@@ -115,9 +115,8 @@ export function compil_of_ast(
 			Expression_compiler.alg_expr_of_ast(scope, expr),
 		),
 		perturbations: compil.perturbations.map((perturbation) =>
-			Loc.map_annot(
-				(perturbation) => intervention_of_ast(scope, perturbation),
-				perturbation,
+			Loc.map_annot(perturbation, (perturbation) =>
+				intervention_of_ast(scope, perturbation),
 			),
 		),
 		init: init_of_ast(scope, compil.init),
@@ -215,7 +214,7 @@ function map_effect<mix, id, rule>(
 	effect: Ast.modif_expr,
 ): Ast.effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
-		Primitives.map_expr_print(expr, pieces);
+		Primitives.map_expr_print(pieces, expr);
 	switch (effect.kind) {
 		case "PLOTENTRY":
 		case "CFLOWLABEL":
@@ -224,7 +223,7 @@ function map_effect<mix, id, rule>(
 			return {
 				kind: "APPLY",
 				times: expr(effect.times),
-				rule: Loc.map_annot(rule, effect.rule),
+				rule: Loc.map_annot(effect.rule, rule),
 			};
 		case "UPDATE":
 			return {
@@ -239,12 +238,12 @@ function map_effect<mix, id, rule>(
 				text: text(effect.text),
 			};
 		case "CFLOW":
-			return { ...effect, mixture: Loc.map_annot(mixture, effect.mixture) };
+			return { ...effect, mixture: Loc.map_annot(effect.mixture, mixture) };
 		case "SPECIES_OF":
 			return {
 				...effect,
 				file: text(effect.file),
-				mixture: Loc.map_annot(mixture, effect.mixture),
+				mixture: Loc.map_annot(effect.mixture, mixture),
 			};
 		default:
 			return { ...effect, file: text(effect.file) };
@@ -292,9 +291,8 @@ export const init_of_ast = (
 			content.kind === "INIT_MIX"
 				? {
 						kind: "INIT_MIX",
-						mixture: Loc.map_annot(
-							(mixture) => Rule_agents.created_mixture_of_ast(scope, mixture),
-							content.mixture,
+						mixture: Loc.map_annot(content.mixture, (mixture) =>
+							Rule_agents.created_mixture_of_ast(scope, mixture),
 						),
 					}
 				: {

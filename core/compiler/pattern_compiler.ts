@@ -135,7 +135,7 @@ function print_alternatives(
 ): string {
 	const vocabulary = { ...pre_env, no_counters: false };
 	const texts = alternatives.map((mixture) =>
-		Rule_printer.print_rule_mixture(vocabulary, true, created, mixture),
+		Rule_printer.print_rule_mixture(mixture, created, vocabulary, true),
 	);
 	return [`Readings of the mixture: ${texts.length}`, ...texts].join(
 		Pp.line_break,

@@ -118,13 +118,13 @@ function number_sites(
 	{ signatures }: Scope.t,
 	agent: Ast.present_agent,
 ): numbered {
-	const agent_type = Signature.num_of_agent(agent.name, signatures);
+	const agent_type = Signature.num_of_agent(signatures, agent.name);
 	const [agent_name] = agent.name;
 	const declared = Signature.get(signatures, agent_type);
 	const seen = new Set<number>();
 	const find = (name: Loc.annoted<string>, is_counter: boolean): number => {
-		const site = Signature.num_of_site(agent_name, name, declared);
-		const counter = Signature.site_has_counter(site, declared);
+		const site = Signature.num_of_site(declared, agent_name, name);
+		const counter = Signature.site_has_counter(declared, site);
 		if ((counter !== undefined) !== is_counter)
 			Malformed_rule.raise_counter_misused(agent_name, name);
 		if (seen.has(site))
@@ -212,7 +212,7 @@ function tested_state(
 	const [tested, surplus] = port_int;
 	if (surplus) Malformed_rule.raise_several_internal_states(surplus[1]);
 	const number = (name: Loc.annoted<string>) =>
-		Signature.num_of_internal_state(site, name, declared);
+		Signature.num_of_internal_state(declared, site, name);
 	const from =
 		tested?.[0] === undefined ? undefined : number([tested[0], tested[1]]);
 	const to = port_int_mod && number(port_int_mod);
@@ -257,11 +257,11 @@ function scan_link(
 		link.kind === "Bond_type"
 			? {
 					kind: "Bond_type",
-					agent_type: Signature.num_of_agent(link.agent_type, scope.signatures),
+					agent_type: Signature.num_of_agent(scope.signatures, link.agent_type),
 					site: Signature.id_of_site(
+						scope.signatures,
 						link.agent_type,
 						link.site,
-						scope.signatures,
 					),
 				}
 			: link;
@@ -301,7 +301,7 @@ function annotate_created_agent(
 	const { agent_type, agent_name, declared } = numbered;
 	const sites = declared.decls.map((): number | undefined => undefined);
 	const internals = declared.decls.map((_, site) =>
-		Signature.default_internal_state(agent_type, site, scope.signatures),
+		Signature.default_internal_state(scope.signatures, agent_type, site),
 	);
 	for (const [site, port] of numbered.ports) {
 		const { port_name, port_int, port_link } = port;
@@ -316,11 +316,10 @@ function annotate_created_agent(
 		const [state, surplus] = port_int;
 		if (surplus) Malformed_rule.raise_several_internal_states(surplus[1]);
 		if (state)
-			internals[site] = Signature.num_of_internal_state(
-				site,
-				[state[0] ?? unclear("internal"), state[1]],
-				declared,
-			);
+			internals[site] = Signature.num_of_internal_state(declared, site, [
+				state[0] ?? unclear("internal"),
+				state[1],
+			]);
 		if (port_link.length > 1) unclear("linking");
 		for (const [link, range] of port_link)
 			if (link.kind === "Bond") {

@@ -84,7 +84,7 @@ export function one_way_rules(
 		});
 		if (rule.bidirectional && rewrite.kind === "Arrow")
 			rules.push({
-				label: label && Loc.map_annot(Ast_mixture.reverse_label, label),
+				label: label && Loc.map_annot(label, Ast_mixture.reverse_label),
 				range,
 				mixture: Arrow_notation.backwards(mixture),
 				delta_tokens: [...rewrite.add_token.map(minus), ...rewrite.rm_token],

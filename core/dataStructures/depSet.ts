@@ -12,7 +12,7 @@ export type t = readonly Operator.rev_dep[];
 export const empty: t = [];
 
 /** Where the element is, or where it would have to stand. */
-function place(element: Operator.rev_dep, set: t): number {
+function place(set: t, element: Operator.rev_dep): number {
 	let low = 0;
 	let high = set.length;
 	while (low < high) {
@@ -23,16 +23,16 @@ function place(element: Operator.rev_dep, set: t): number {
 	return low;
 }
 
-const is_at = (place: number, element: Operator.rev_dep, set: t): boolean =>
+const is_at = (set: t, place: number, element: Operator.rev_dep): boolean =>
 	place < set.length && Operator.compare_rev_dep(set[place], element) === 0;
 
-export const mem = (element: Operator.rev_dep, set: t): boolean =>
-	is_at(place(element, set), element, set);
+export const mem = (set: t, element: Operator.rev_dep): boolean =>
+	is_at(set, place(set, element), element);
 
 /** The set itself if the element is already there. */
-export function add(element: Operator.rev_dep, set: t): t {
-	const at = place(element, set);
-	return is_at(at, element, set) ? set : set.toSpliced(at, 0, element);
+export function add(set: t, element: Operator.rev_dep): t {
+	const at = place(set, element);
+	return is_at(set, at, element) ? set : set.toSpliced(at, 0, element);
 }
 
 /** Adds to a set that is still growing, at its end if elements come in their order. */
@@ -40,17 +40,17 @@ export function insert(
 	element: Operator.rev_dep,
 	set: Operator.rev_dep[],
 ): void {
-	const at = place(element, set);
-	if (!is_at(at, element, set)) set.splice(at, 0, element);
+	const at = place(set, element);
+	if (!is_at(set, at, element)) set.splice(at, 0, element);
 }
 
 export const union = (a: t, b: t): t =>
-	List_util.merge_uniq(Operator.compare_rev_dep, a, b);
+	List_util.merge_uniq(a, b, Operator.compare_rev_dep);
 
 const of_list = (elements: readonly Operator.rev_dep[]): t =>
 	List_util.remove_consecutive_double(
-		Operator.compare_rev_dep,
 		elements.toSorted(Operator.compare_rev_dep),
+		Operator.compare_rev_dep,
 	);
 
 export const codec: JsonUtil.codec<t> = JsonUtil.map(

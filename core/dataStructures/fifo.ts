@@ -10,7 +10,7 @@ export const empty: t<never> = { pushed: undefined, popped: undefined };
 export const is_empty = ({ pushed, popped }: t<unknown>): boolean =>
 	pushed === undefined && popped === undefined;
 
-export const push = <T>(element: T, { pushed, popped }: t<T>): t<T> => ({
+export const push = <T>({ pushed, popped }: t<T>, element: T): t<T> => ({
 	pushed: { head: element, tail: pushed },
 	popped,
 });

@@ -40,24 +40,24 @@ export const is_empty = (collection: t): boolean => collection.size === 0;
 
 export const size = (collection: t): number => collection.size;
 
-export const mem = (element: number, collection: t): boolean =>
-	page_of(element, collection)[element & last_of_page] > 0;
+export const mem = (collection: t, element: number): boolean =>
+	page_of(collection, element)[element & last_of_page] > 0;
 
-function page_of(element: number, { pages }: t): Int32Array {
+function page_of({ pages }: t, element: number): Int32Array {
 	const index = element >>> page_bits;
 	return index < pages.length ? pages[index] : blank;
 }
 
-export function add(element: number, collection: t): void {
-	let page = page_of(element, collection);
+export function add(collection: t, element: number): void {
+	let page = page_of(collection, element);
 	if (page[element & last_of_page] > 0) return;
-	if (page === blank) page = open_page(element, collection);
+	if (page === blank) page = open_page(collection, element);
 	if (collection.size === collection.elts.length) grow(collection);
 	collection.elts[collection.size++] = element;
 	page[element & last_of_page] = collection.size;
 }
 
-function open_page(element: number, { pages }: t): Int32Array {
+function open_page({ pages }: t, element: number): Int32Array {
 	if (!(element >= 0))
 		throw new Failure.Invalid_argument(`IntCollection.add: ${element}`);
 	const index = element >>> page_bits;
@@ -72,8 +72,8 @@ function grow(collection: t): void {
 }
 
 /** The last element takes the place of the one that goes. */
-export function remove(element: number, collection: t): void {
-	const page = page_of(element, collection);
+export function remove(collection: t, element: number): void {
+	const page = page_of(collection, element);
 	const place = page[element & last_of_page];
 	if (place === 0) return;
 	page[element & last_of_page] = 0;
@@ -86,15 +86,15 @@ export function remove(element: number, collection: t): void {
 
 /** Each element is equally likely. */
 export const random = (
-	random_state: Random_state.t,
 	{ elts, size }: t,
+	random_state: Random_state.t,
 ): number | undefined =>
 	size === 0 ? undefined : elts[Random_state.int(random_state, size)];
 
 export function fold<A>(
-	f: (element: number, accumulator: A) => A,
 	{ elts, size }: t,
 	initial: A,
+	f: (element: number, accumulator: A) => A,
 ): A {
 	let accumulator = initial;
 	for (let place = 0; place < size; place++)

@@ -100,7 +100,7 @@ export type sink = (text: string) => void;
 /** Texts are handed to the sink once they have grown to this length. */
 const chunk_length = 1 << 16;
 
-export function write(sink: sink, json: t): void {
+export function write(json: t, sink: sink): void {
 	type open = {
 		readonly names: readonly string[] | undefined;
 		readonly values: readonly t[];
@@ -180,7 +180,7 @@ function real_text(value: number): string {
 
 export function to_string(json: t): string {
 	const chunks: string[] = [];
-	write((text) => chunks.push(text), json);
+	write(json, (text) => chunks.push(text));
 	return chunks.join("");
 }
 

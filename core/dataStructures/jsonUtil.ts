@@ -387,15 +387,20 @@ export function variant<T extends { readonly kind: string }>(
 // Whole texts
 
 /** Appends the text of a value to a document that is being written. */
-export const write = <T>(codec: codec<T>, sink: Json.sink, value: T): void =>
-	Json.write(sink, codec.to_json(value));
+export const write = <T>(
+	value: NoInfer<T>,
+	codec: codec<T>,
+	sink: Json.sink,
+): void => Json.write(codec.to_json(value), sink);
 
 /** Reads one value and stops right behind it. */
-export const read = <T>(codec: codec<T>, lexer: Json.lexer): T =>
+export const read = <T>(lexer: Json.lexer, codec: codec<T>): T =>
 	codec.of_json(Json.read(lexer));
 
-export const string_of_write = <T>(codec: codec<T>, value: T): string =>
-	Json.to_string(codec.to_json(value));
+export const string_of_write = <T>(
+	value: NoInfer<T>,
+	codec: codec<T>,
+): string => Json.to_string(codec.to_json(value));
 
-export const read_of_string = <T>(codec: codec<T>, text: string): T =>
+export const read_of_string = <T>(text: string, codec: codec<T>): T =>
 	codec.of_json(Json.of_string(text));

@@ -113,4 +113,4 @@ export const print = <T>(
 	array: t<T>,
 	separator: string,
 	print_element: (element: T, index: number) => string,
-): string => Pp.list(separator, print_element, array);
+): string => Pp.list(array, separator, print_element);

@@ -7,9 +7,9 @@ type compare<T> = (a: T, b: T) => number;
  * that holds everything is itself the result.
  */
 export function merge_uniq<T>(
-	compare: compare<T>,
 	first: readonly T[],
 	second: readonly T[],
+	compare: compare<T>,
 ): readonly T[] {
 	const merged: T[] = [];
 	let only_first = true;
@@ -36,8 +36,8 @@ export function merge_uniq<T>(
 
 /** Of neighbours that compare as equal the first one stays. */
 export const remove_consecutive_double = <T>(
-	compare: compare<T>,
 	elements: readonly T[],
+	compare: compare<T>,
 ): readonly T[] =>
 	elements.filter((x, i) => i === 0 || compare(elements[i - 1], x) !== 0);
 
@@ -55,8 +55,8 @@ export const remove_suffix_after_last_occurrence = <T>(
 
 /** The values of the elements that have one. */
 export function map_option<A, B>(
-	f: (element: A) => B | undefined,
 	elements: readonly A[],
+	f: (element: A) => B | undefined,
 ): readonly B[] {
 	const values: B[] = [];
 	for (const element of elements) {

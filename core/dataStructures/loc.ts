@@ -42,9 +42,9 @@ export function merge(first: t, second: t): t {
 
 /** Whether a cursor touches the range; just behind its end still does. */
 export const is_included_in = (
+	range: t,
 	file: string,
 	{ line, chr }: position,
-	range: t,
 ): boolean =>
 	file === range.file &&
 	range.from.line <= line &&
@@ -64,8 +64,8 @@ export const copy_annot = <T>(
 ): annoted<T> => [value, range];
 
 export const map_annot = <A, B>(
-	f: (value: A) => B,
 	[value, range]: annoted<A>,
+	f: (value: A) => B,
 ): annoted<B> => [f(value), range];
 
 export const annot_with_dummy = <T>(value: T): annoted<T> => [value, dummy];
@@ -90,8 +90,8 @@ export const to_string = ({ file, from, to }: t): string =>
 	(from.line === to.line ? `${to.chr}` : `${to.line}:${to.chr}`);
 
 export const print_annoted = <T>(
-	print_value: (value: T) => string,
 	[value, range]: annoted<T>,
+	print_value: (value: T) => string,
 ): string => `${print(range)}\n${print_value(value)}`;
 
 // JSON

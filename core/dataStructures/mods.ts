@@ -9,10 +9,10 @@ const int_pair_compare = (a: pair<number>, b: pair<number>): number =>
 	Balanced_tree.int_compare(a[1], b[1]);
 
 export const pair_equal = <A, B>(
-	eqa: (x: A, y: A) => boolean,
-	eqb: (x: B, y: B) => boolean,
 	[xa, xb]: readonly [A, B],
 	[ya, yb]: readonly [A, B],
+	eqa: (x: A, y: A) => boolean,
+	eqb: (x: B, y: B) => boolean,
 ): boolean => eqa(xa, ya) && eqb(xb, yb);
 
 /** By code points, which is also the order of the bytes in a file. */

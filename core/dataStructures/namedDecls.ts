@@ -55,17 +55,17 @@ export function elt_id<V>(
 }
 
 export const map = <A, B>(
-	f: (value: A) => B,
 	{ decls, finder }: t<A>,
+	f: (value: A) => B,
 ): t<B> => ({
 	decls: decls.map(([name, value]) => [name, f(value)]),
 	finder,
 });
 
 export const print = <V>(
+	{ decls }: t<V>,
 	separator: string,
 	print_element: (id: number, name: string, value: V) => string,
-	{ decls }: t<V>,
 ): string =>
 	decls
 		.map(([name, value], id) => print_element(id, name, value))

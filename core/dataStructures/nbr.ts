@@ -42,7 +42,7 @@ type binary_op = {
  * Applies the operation for the widest kind among the operands. Where there is
  * none for integers, the one for reals serves.
  */
-export function cast_bin_op(op: binary_op, x: t, y: t): t {
+export function cast_bin_op(x: t, y: t, op: binary_op): t {
 	if (x.kind === "I" && y.kind === "I") {
 		if (op.I) return I(op.I(x.value, y.value));
 	} else if (x.kind !== "F" && y.kind !== "F" && op.I64)
@@ -54,12 +54,12 @@ type unary<T> = (x: T) => T;
 
 /** A real without an operation of its own becomes a 32-bit integer. */
 function cast_un_op(
+	x: t,
 	op: {
 		readonly F?: unary<number>;
 		readonly I?: unary<number>;
 		readonly I64?: unary<bigint>;
 	},
-	x: t,
 ): t {
 	if (x.kind === "I64" && op.I64) return I64(op.I64(x.value));
 	if (x.kind === "I" && op.I) return I(op.I(x.value));
@@ -87,7 +87,7 @@ export const is_equal = (x: t, y: t): boolean => compare(x, y) === 0;
 
 const is_zero = (x: t): boolean => Number(x.value) === 0;
 
-export function of_compare_op(op: Operator.compare_op, x: t, y: t): boolean {
+export function of_compare_op(x: t, y: t, op: Operator.compare_op): boolean {
 	switch (op) {
 		case "GREATER":
 			return compare(x, y) > 0;
@@ -146,21 +146,21 @@ const greater: binary_op = {
 	I64: (x, y) => (x > y ? x : y),
 };
 
-export const add = (x: t, y: t): t => cast_bin_op(sum, x, y);
-export const sub = (x: t, y: t): t => cast_bin_op(difference, x, y);
-export const mult = (x: t, y: t): t => cast_bin_op(product, x, y);
-export const min = (x: t, y: t): t => cast_bin_op(smaller, x, y);
-export const max = (x: t, y: t): t => cast_bin_op(greater, x, y);
+export const add = (x: t, y: t): t => cast_bin_op(x, y, sum);
+export const sub = (x: t, y: t): t => cast_bin_op(x, y, difference);
+export const mult = (x: t, y: t): t => cast_bin_op(x, y, product);
+export const min = (x: t, y: t): t => cast_bin_op(x, y, smaller);
+export const max = (x: t, y: t): t => cast_bin_op(x, y, greater);
 
 /** Has the sign of `x`; NaN if `y` is zero. */
 export const rem = (x: t, y: t): t =>
-	is_zero(y) ? F(Number.NaN) : cast_bin_op(remainder, x, y);
+	is_zero(y) ? F(Number.NaN) : cast_bin_op(x, y, remainder);
 
 /** Integers stay integers if nothing remains. */
 export const div = (x: t, y: t): t =>
 	is_zero(rem(x, y))
-		? cast_bin_op(quotient, x, y)
-		: cast_bin_op({ F: quotient.F }, x, y);
+		? cast_bin_op(x, y, quotient)
+		: cast_bin_op(x, y, { F: quotient.F });
 
 /** An integer if both are and the power fits in their kind, a real otherwise. */
 export function pow(x: t, y: t): t {
@@ -174,7 +174,7 @@ export function pow(x: t, y: t): t {
 }
 
 export const neg = (x: t): t =>
-	cast_un_op({ F: (x) => -x, I: (x) => -x, I64: (x) => -x }, x);
+	cast_un_op(x, { F: (x) => -x, I: (x) => -x, I64: (x) => -x });
 
 const binary_operations: {
 	readonly [op in Operator.bin_alg_op]: (x: t, y: t) => t;
@@ -193,13 +193,13 @@ export const of_bin_alg_op = (op: Operator.bin_alg_op): ((x: t, y: t) => t) =>
 	binary_operations[op];
 
 const unary_operations: { readonly [op in Operator.un_alg_op]: (x: t) => t } = {
-	LOG: (x) => cast_un_op({ F: Math.log }, x),
-	SQRT: (x) => cast_un_op({ F: Math.sqrt }, x),
-	EXP: (x) => cast_un_op({ F: Math.exp }, x),
-	SINUS: (x) => cast_un_op({ F: Math.sin }, x),
-	COSINUS: (x) => cast_un_op({ F: Math.cos }, x),
-	TAN: (x) => cast_un_op({ F: Math.tan }, x),
-	INT: (x) => cast_un_op({ I: (x) => x, I64: (x) => x }, x),
+	LOG: (x) => cast_un_op(x, { F: Math.log }),
+	SQRT: (x) => cast_un_op(x, { F: Math.sqrt }),
+	EXP: (x) => cast_un_op(x, { F: Math.exp }),
+	SINUS: (x) => cast_un_op(x, { F: Math.sin }),
+	COSINUS: (x) => cast_un_op(x, { F: Math.cos }),
+	TAN: (x) => cast_un_op(x, { F: Math.tan }),
+	INT: (x) => cast_un_op(x, { I: (x) => x, I64: (x) => x }),
 	UMINUS: neg,
 };
 
@@ -219,7 +219,7 @@ export const to_int = (x: t): number =>
 	x.kind === "I64" ? Number(BigInt.asIntN(32, x.value)) : x.value | 0;
 
 /** Applies the function as many times as the number says. */
-export function iteri<A>(f: (i: number, acc: A) => A, start: A, times: t): A {
+export function iteri<A>(times: t, start: A, f: (i: number, acc: A) => A): A {
 	const end = Math.trunc(Number(times.value));
 	let acc = start;
 	for (let i = 0; i < end; i++) acc = f(i, acc);

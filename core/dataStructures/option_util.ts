@@ -2,8 +2,8 @@
 import * as Failure from "./failure.ts";
 
 export const map = <A, B>(
-	f: (value: A) => B,
 	value: A | undefined,
+	f: (value: A) => B,
 ): B | undefined => (value === undefined ? undefined : f(value));
 
 export function unsome_or_raise<T>(
@@ -15,7 +15,7 @@ export function unsome_or_raise<T>(
 }
 
 export const equal = <T>(
-	equal: (a: T, b: T) => boolean,
 	a: T | undefined,
 	b: T | undefined,
+	equal: (a: T, b: T) => boolean,
 ): boolean => (a === undefined || b === undefined ? a === b : equal(a, b));

@@ -13,9 +13,9 @@ export const empty_set = "∅";
 
 /** `trailing` closes every list that has an element. */
 export const list = <T>(
+	elements: readonly T[],
 	separator: string,
 	print: (element: T, index: number) => string,
-	elements: readonly T[],
 	trailing = "",
 ): string =>
 	elements.length === 0 ? "" : elements.map(print).join(separator) + trailing;
@@ -31,8 +31,8 @@ export const words = (...parts: readonly string[]): string =>
 	parts.filter((part) => part !== "").join(space);
 
 export const option = <T>(
-	print: (value: T) => string,
 	value: T | undefined,
+	print: (value: T) => string,
 	before = "",
 ): string => (value === undefined ? "" : before + print(value));
 

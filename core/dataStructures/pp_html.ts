@@ -17,8 +17,8 @@ type page = {
 };
 
 export function graph_page(
-	sink: Json.sink,
 	{ title, subtitle, deps = [], header = "", core }: page,
+	sink: Json.sink,
 ): void {
 	const small = subtitle === undefined ? "" : ` <small>${subtitle}</small>`;
 	const lines = [

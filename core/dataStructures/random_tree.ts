@@ -45,29 +45,29 @@ export function create(capacity: number): t {
 	};
 }
 
-export function add(id: number, weight: number, tree: t): void {
+export function add(tree: t, id: number, weight: number): void {
 	if (!(weight >= 0))
 		throw new Failure.Invalid_argument(
 			"Negative value forbidden in Random_tree",
 		);
-	check_id(id, tree);
+	check_id(tree, id);
 	if (weight === Number.POSITIVE_INFINITY) {
-		IntCollection.add(id, tree.infinite);
-		set(id, 0, tree);
+		IntCollection.add(tree.infinite, id);
+		set(tree, id, 0);
 		return;
 	}
-	if (tree.infinite.size > 0) IntCollection.remove(id, tree.infinite);
-	set(id, weight, tree);
+	if (tree.infinite.size > 0) IntCollection.remove(tree.infinite, id);
+	set(tree, id, weight);
 }
 
-function check_id(id: number, { capacity }: t): void {
+function check_id({ capacity }: t, id: number): void {
 	if (!(id >= 0 && id < capacity))
 		throw new Failure.Invalid_argument(
 			`Random_tree: no id ${id} below ${capacity}`,
 		);
 }
 
-function set(id: number, weight: number, tree: t): void {
+function set(tree: t, id: number, weight: number): void {
 	const { sums } = tree;
 	let node = tree.leaves + id;
 	const old = sums[node];
@@ -82,13 +82,13 @@ function set(id: number, weight: number, tree: t): void {
 }
 
 /** The weight of an id, 0 if it is infinite. */
-export function find(id: number, tree: t): number {
-	check_id(id, tree);
+export function find(tree: t, id: number): number {
+	check_id(tree, id);
 	return tree.sums[tree.leaves + id];
 }
 
-export const is_infinite = (id: number, { infinite }: t): boolean =>
-	IntCollection.mem(id, infinite);
+export const is_infinite = ({ infinite }: t, id: number): boolean =>
+	IntCollection.mem(infinite, id);
 
 export function total(tree: t): number {
 	if (tree.infinite.size > 0) return Number.POSITIVE_INFINITY;
@@ -106,19 +106,19 @@ function add_up(tree: t): void {
 }
 
 /** The ids lie side by side in their order, each as wide as its weight. */
-export function random(random_state: Random_state.t, tree: t): number {
-	const drawn = IntCollection.random(random_state, tree.infinite);
+export function random(tree: t, random_state: Random_state.t): number {
+	const drawn = IntCollection.random(tree.infinite, random_state);
 	if (drawn !== undefined) return drawn;
 	const all = total(tree);
 	if (!(all > 0)) throw new Failure.Not_found("Random_tree.random: no weight");
 	for (;;) {
-		const id = id_at(Random_state.float(random_state, all), tree);
+		const id = id_at(tree, Random_state.float(random_state, all));
 		if (id >= 0) return id;
 	}
 }
 
 /** -1 behind the last id, where rounding leads once in a very long while. */
-function id_at(place: number, { sums, leaves }: t): number {
+function id_at({ sums, leaves }: t, place: number): number {
 	let rest = place;
 	let node = 0;
 	while (node < leaves) {
@@ -160,8 +160,8 @@ export function debug_print(tree: t): string {
 		(sum, node) => Math.abs(sum - exact.sums[node]) <= exact.sums[0] * 1e-9,
 	);
 	const weights = Array.from({ length: tree.capacity }, (_, id) => {
-		const mark = is_infinite(id, tree) ? " infinite" : "";
-		return `${id}:${find(id, tree).toFixed(6)}${mark}`;
+		const mark = is_infinite(tree, id) ? " infinite" : "";
+		return `${id}:${find(tree, id).toFixed(6)}${mark}`;
 	});
 	return `${consistent ? "" : "un"}consistent: [${weights.join(", ")}]`;
 }

@@ -39,21 +39,21 @@ export const empty = (): t => ({ images: [], identity: true });
 
 export function identity(numbers: readonly number[]): t {
 	const renaming = empty();
-	for (const number of numbers) unsafe_imperative_add(number, number, renaming);
+	for (const number of numbers) unsafe_imperative_add(renaming, number, number);
 	return renaming;
 }
 
 // Looking up
 
 /** The image of a number, -1 if it has none. */
-export const find = (source: number, { images }: t): number =>
+export const find = ({ images }: t, source: number): number =>
 	source >= 0 && source < images.length ? images[source] : none;
 
-export const mem = (source: number, renaming: t): boolean =>
-	find(source, renaming) !== none;
+export const mem = (renaming: t, source: number): boolean =>
+	find(renaming, source) !== none;
 
 export function apply(renaming: t, source: number): number {
-	const image = find(source, renaming);
+	const image = find(renaming, source);
 	if (image === none) throw new Unmapped(`${source} has no image`);
 	return image;
 }
@@ -91,26 +91,26 @@ export function to_list({
  * debug mode, refused.
  */
 export function imperative_add(
+	renaming: t,
 	source: number,
 	image: number,
-	renaming: t,
 	debug_mode = false,
 ): boolean {
-	if (debug_mode && mem(source, renaming))
+	if (debug_mode && mem(renaming, source))
 		throw new Clashing(`${source} has an image already`);
 	// Where every number is its own image, the image need not be searched.
 	const is_new = renaming.identity
-		? !mem(image, renaming)
+		? !mem(renaming, image)
 		: !renaming.images.includes(image);
-	unsafe_imperative_add(source, image, renaming);
+	unsafe_imperative_add(renaming, source, image);
 	return is_new;
 }
 
 /** For a caller who knows that the image is new. */
 export function unsafe_imperative_add(
+	renaming: t,
 	source: number,
 	image: number,
-	renaming: t,
 ): void {
 	if (!(source >= 0 && image >= 0))
 		throw new Failure.Invalid_argument(`Renaming: ${source} to ${image}`);
@@ -122,13 +122,13 @@ export function unsafe_imperative_add(
 
 /** The renaming with one more pair, nothing if the image is taken. */
 export function add(
+	renaming: t,
 	source: number,
 	image: number,
-	renaming: t,
 	debug_mode = false,
 ): t | undefined {
 	const longer = copy(renaming);
-	return imperative_add(source, image, longer, debug_mode) ? longer : undefined;
+	return imperative_add(longer, source, image, debug_mode) ? longer : undefined;
 }
 
 export const copy = ({ images, identity }: t): t => ({
@@ -151,7 +151,7 @@ export function compose(
 	if (first.identity && !extensible && !debug_mode) return second;
 	const images: number[] = [];
 	for (const image of first.images) {
-		const next = image === none ? none : find(image, second);
+		const next = image === none ? none : find(second, image);
 		images.push(next === none ? image : next);
 	}
 	return { images, identity: first.identity && second.identity };
@@ -162,9 +162,9 @@ export function inverse(renaming: t): t {
 	if (renaming.identity) return renaming;
 	const inverted = empty();
 	for (const [source, image] of to_list(renaming)) {
-		if (mem(image, inverted))
+		if (mem(inverted, image))
 			throw new NotBijective(`${image} is the image of two numbers`);
-		unsafe_imperative_add(image, source, inverted);
+		unsafe_imperative_add(inverted, image, source);
 	}
 	return inverted;
 }
@@ -182,8 +182,8 @@ export function cyclic_permutation_from_list(
 	Failure.assert(last >= 0, `${stop} is not in the cycle`);
 	const cycle = empty();
 	for (let i = 0; i < last; i++)
-		unsafe_imperative_add(numbers[i], numbers[i + 1], cycle);
-	unsafe_imperative_add(stop, numbers[0], cycle);
+		unsafe_imperative_add(cycle, numbers[i], numbers[i + 1]);
+	unsafe_imperative_add(cycle, stop, numbers[0]);
 	return cycle;
 }
 
@@ -222,7 +222,7 @@ export const codec: JsonUtil.codec<t> = {
 				typeof image === "number" &&
 				source >= 0 &&
 				image >= 0 &&
-				imperative_add(source, image, renaming);
+				imperative_add(renaming, source, image);
 			if (!is_correct) return Json.refuse("Incorrect renaming item", item);
 		}
 		return renaming;

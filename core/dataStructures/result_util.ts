@@ -48,22 +48,22 @@ export const error = <Error>(
 ): t<never, Error> => ({ kind: "Error", error, status });
 
 export const map = <A, B, Error>(
-	f: (value: A) => B,
 	result: t<A, Error>,
+	f: (value: A) => B,
 ): t<B, Error> =>
 	result.kind === "Ok" ? ok(f(result.value), result.status) : result;
 
 export const fold = <Value, Error, A>(
+	result: t<Value, Error>,
 	on_value: (value: Value) => A,
 	on_error: (error: Error) => A,
-	result: t<Value, Error>,
 ): A =>
 	result.kind === "Ok" ? on_value(result.value) : on_error(result.error);
 
 /** Goes on with the value. A success keeps its status unless another is given. */
 export function bind<A, B, Error>(
-	f: (value: A) => outcome<B, Error>,
 	result: t<A, Error>,
+	f: (value: A) => outcome<B, Error>,
 	{
 		status,
 		error_status = "Bad_request",
@@ -77,7 +77,9 @@ export function bind<A, B, Error>(
 }
 
 export const print_message = ({ text, range }: message): string =>
-	range === undefined ? text : Loc.print_annoted((text) => text, [text, range]);
+	range === undefined || Loc.is_dummy(range)
+		? text
+		: Loc.print_annoted([text, range], (text) => text);
 
 // JSON
 
@@ -152,10 +154,10 @@ export function codec<Value, Error>(
 
 /** Reads the next result of a text, which may stand between angle brackets too. */
 export function read<Value, Error>(
-	codec: JsonUtil.codec<t<Value, Error>>,
 	lexer: Json.lexer,
+	codec: JsonUtil.codec<t<Value, Error>>,
 ): t<Value, Error> {
-	if (!Json.accept(lexer, "<")) return JsonUtil.read(codec, lexer);
+	if (!Json.accept(lexer, "<")) return JsonUtil.read(lexer, codec);
 	const items: Json.t[] = [];
 	do items.push(Json.read(lexer));
 	while (Json.accept(lexer, ","));

@@ -14,9 +14,9 @@ export const stop_with = <B>(value: B): t<never, B> => ({
 });
 
 export const bind_unless_stopped = <A, B, C>(
+	outcome: t<A, B>,
 	on_going_on: (value: A) => C,
 	on_stopped: (value: B) => C,
-	outcome: t<A, B>,
 ): C =>
 	outcome.kind === "going_on"
 		? on_going_on(outcome.value)

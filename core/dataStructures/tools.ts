@@ -39,9 +39,9 @@ export const lcm = (integers: readonly number[]): number =>
 
 /** The runs of neighbours in `[from, to]` for which `holds`, by their ends. */
 export function get_interval_list(
-	holds: (n: number) => boolean,
 	from: number,
 	to: number,
+	holds: (n: number) => boolean,
 ): readonly (readonly [first: number, last: number])[] {
 	const intervals: [number, number][] = [];
 	for (let n = from; n <= to; n++) {
@@ -84,10 +84,10 @@ export function array_min_equal_not_null<A, B>(
 // Lists
 
 export function array_fold_left2i<A, B, Acc>(
-	f: (i: number, acc: Acc, a: A, b: B) => Acc,
-	start: Acc,
 	a: readonly A[],
 	b: readonly B[],
+	start: Acc,
+	f: (i: number, acc: Acc, a: A, b: B) => Acc,
 ): Acc {
 	if (a.length !== b.length)
 		throw new Failure.Invalid_argument(
@@ -104,18 +104,18 @@ export const sort_by_priority =
 
 /** The distinct elements, the greatest first. */
 export const remove_double_elements = <T>(
-	compare: compare<T>,
 	elements: readonly T[],
+	compare: compare<T>,
 ): readonly T[] =>
 	List_util.remove_consecutive_double(
-		compare,
 		elements.toSorted((a, b) => compare(b, a)),
+		compare,
 	);
 
 /** Adds up the counts of neighbours with the same key. */
 function smash_duplicate_in_ordered_list<K>(
-	compare: compare<K>,
 	counted: readonly (readonly [key: K, count: number])[],
+	compare: compare<K>,
 ): readonly (readonly [key: K, count: number])[] {
 	const smashed: (readonly [K, number])[] = [];
 	for (const [key, count] of counted) {
@@ -129,9 +129,9 @@ function smash_duplicate_in_ordered_list<K>(
 
 /** Visits every order of the elements; equal ones count as different. */
 export function fold_over_permutations<T, Acc>(
-	f: (order: readonly T[], acc: Acc) => Acc,
 	elements: readonly T[],
 	start: Acc,
+	f: (order: readonly T[], acc: Acc) => Acc,
 ): Acc {
 	let acc = start;
 	const visit = (rest: readonly T[], chosen: readonly T[]): void => {
@@ -145,38 +145,38 @@ export function fold_over_permutations<T, Acc>(
 }
 
 /** How often each element occurs, in increasing order. */
-const occurrences = <T>(compare: compare<T>, elements: readonly T[]) =>
+const occurrences = <T>(elements: readonly T[], compare: compare<T>) =>
 	smash_duplicate_in_ordered_list(
-		compare,
 		elements.toSorted(compare).map((x) => [x, 1]),
+		compare,
 	);
 
 /** Combines `f` of the number of times that each element occurs; 1 for none. */
 export const get_product_image_occ = <T>(
+	elements: readonly T[],
+	compare: compare<T>,
 	start: number,
 	combine: (acc: number, image: number) => number,
 	f: (occurrences: number) => number,
-	compare: compare<T>,
-	elements: readonly T[],
 ): number =>
 	elements.length === 0
 		? 1
-		: occurrences(compare, elements).reduce(
+		: occurrences(elements, compare).reduce(
 				(acc, [, count]) => combine(acc, f(count)),
 				start,
 			);
 
 /** The same over two lists, up to where the first of them ends. */
 export function get_product_image_occ_2<T>(
+	first: readonly T[],
+	second: readonly T[],
+	compare: compare<T>,
 	start: number,
 	combine: (acc: number, image: number) => number,
 	f: (in_first: number, in_second: number) => number,
-	compare: compare<T>,
-	first: readonly T[],
-	second: readonly T[],
 ): number {
-	const a = occurrences(compare, first);
-	const b = occurrences(compare, second);
+	const a = occurrences(first, compare);
+	const b = occurrences(second, compare);
 	let acc = start;
 	let i = 0;
 	let j = 0;
@@ -200,8 +200,8 @@ export const default_message_delimiter = "\u001e";
 
 /** What stands before the first such character and, if there is one, behind it. */
 export function string_split_on_char(
-	mark: string,
 	text: string,
+	mark: string,
 ): readonly [before: string, after: string | undefined] {
 	const at = text.indexOf(mark);
 	return at === -1
@@ -222,8 +222,8 @@ export function chop_suffix_or_extension(file: string, ending: string): string {
  * with a number as well.
  */
 export function find_available_name(
-	already_there: (file: string) => boolean,
 	name: string,
+	already_there: (file: string) => boolean,
 	optional_part = "",
 	ending = extension(name),
 ): string {

@@ -4,9 +4,9 @@
  * names the next one.
  */
 export function bottom_up<node, result>(
+	root: node,
 	branches: (node: node, done: readonly result[]) => Iterable<node>,
 	combine: (node: node, done: result[]) => result,
-	root: node,
 ): result {
 	type open = {
 		readonly node: node;

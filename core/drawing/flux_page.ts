@@ -35,22 +35,25 @@ document
 	.addEventListener("click", () => map.exportJSON("flux_map.json"));`;
 
 /** Needs nothing but a browser. */
-export const print_html_din = (sink: Json.sink, map: Fluxmap.t): void =>
-	Pp_html.graph_page(sink, {
-		title: "Dynamic influence map",
-		subtitle,
-		header: "<style>body { font-family: sans-serif }</style>",
-		core: (sink) => {
-			sink(`${controls}
+export const print_html_din = (map: Fluxmap.t, sink: Json.sink): void =>
+	Pp_html.graph_page(
+		{
+			title: "Dynamic influence map",
+			subtitle,
+			header: "<style>body { font-family: sans-serif }</style>",
+			core: (sink) => {
+				sink(`${controls}
 <script>
 ${Resource_strings.save_file}
 ${Resource_strings.flux}
 ${start}
 map.setFlux(`);
-			// In a page, the text "</script>" would end the script wherever it stands.
-			const in_script: Json.sink = (text) =>
-				sink(text.replaceAll("<", "\\u003c"));
-			JsonUtil.write(Fluxmap.codec, in_script, map);
-			sink(");\n</script>");
+				// In a page, the text "</script>" would end the script wherever it stands.
+				const in_script: Json.sink = (text) =>
+					sink(text.replaceAll("<", "\\u003c"));
+				JsonUtil.write(map, Fluxmap.codec, in_script);
+				sink(");\n</script>");
+			},
 		},
-	});
+		sink,
+	);

@@ -275,7 +275,7 @@ export function to_string(store: store, width = 800): string {
 }
 
 /** Writes a document of its own, as high as the legend needs. */
-export function to_file(sink: Json.sink, store: store): void {
+export function to_file(store: store, sink: Json.sink): void {
 	const [width, height] = size_of_width(1000);
 	const size: size = [width, Math.max(height, 15 * store.legend.length + 10)];
 	sink('<?xml version="1.0" encoding="utf-8"?>\n');

@@ -91,10 +91,11 @@ export const link_after = (
 ): Loc.annoted<Ast.link> =>
 	mod.kind === "Free"
 		? [{ kind: "FREE" }, range]
-		: Loc.map_annot(
-				(bond) => ({ kind: "Bond", bond, annotation: undefined }),
-				mod.bond,
-			);
+		: Loc.map_annot(mod.bond, (bond) => ({
+				kind: "Bond",
+				bond,
+				annotation: undefined,
+			}));
 
 /** Whether the left agent names every port that the right one does. */
 export function no_more_site_on_right(

@@ -32,7 +32,7 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 		...model.observables.map((expr) => `${statement.plot} ${print_expr(expr)}`),
 		...model.rules.map(({ label, rule: [rule] }) =>
 			Pp.words(
-				Pp.option(([name]) => print_label(name), label),
+				Pp.option(label, ([name]) => print_label(name)),
 				print_ast_rule(rule),
 			),
 		),
@@ -42,9 +42,9 @@ export function print_parsing_compil_duvov(model: Ast.parsing_compil): string {
 		...model.init.map(print_init),
 	];
 	return Pp.list(
+		declarations,
 		Pp.line_break,
 		(declaration) => declaration,
-		declarations,
 		Pp.line_break,
 	);
 }
@@ -128,15 +128,15 @@ function print_port(port: Ast.port): string {
 		text += Marks.within(
 			Marks.in_state,
 			port_int.map(([state]) => state ?? Marks.any_state).join(Pp.space) +
-				Pp.option(Loc.value, port_int_mod, Marks.becomes),
+				Pp.option(port_int_mod, Loc.value, Marks.becomes),
 		);
 	if (port_link.length > 0 || port_link_mod !== undefined)
 		text += Marks.within(
 			Marks.in_link,
 			port_link
-				.map(([link]) => LDuvov.print_link(link_printers, link))
+				.map(([link]) => LDuvov.print_link(link, link_printers))
 				.join(Pp.space) +
-				Pp.option(print_link_mod, port_link_mod, Marks.becomes),
+				Pp.option(port_link_mod, print_link_mod, Marks.becomes),
 		);
 	return text;
 }
@@ -181,22 +181,20 @@ const expression_printers: Alg_expr.printers<Ast.mixture, string> = {
 
 export const print_expr = ([expr]: Loc.annoted<
 	Ast.alg_expr | Ast.bool_expr
->): string => Alg_expr.print(expression_printers, expr);
+>): string => Alg_expr.print(expr, expression_printers);
 
 // Rules
 
+const no_rate: Ast.rate = Alg_expr.int(0);
+
 export function print_ast_rule(rule: Ast.rule): string {
 	const { k_def, k_un, k_op, k_op_un } = rule;
-	const forward = Rule_printer.print_rates_one_dir(print_expr, k_def, k_un);
+	const forward = Rule_printer.print_rates_one_dir(k_def, k_un, print_expr);
 	const reverse =
 		k_op === undefined && k_op_un === undefined
 			? ""
 			: Pp.comma +
-				Rule_printer.print_rates_one_dir(
-					print_expr,
-					k_op ?? Alg_expr.int(0),
-					k_op_un,
-				);
+				Rule_printer.print_rates_one_dir(k_op ?? no_rate, k_op_un, print_expr);
 	return (
 		`${print_rule_content(rule.bidirectional, rule.rewrite)} ` +
 		`${Marks.rule.rate} ${forward}${reverse}`
@@ -231,14 +229,14 @@ function print_perturbation(perturbation: Ast.perturbation): string {
 	return Pp.words(
 		Marks.statement.intervention,
 		Pp.option(
-			(time) => Nbr.print_operand(time).text,
 			alarm,
+			(time) => Nbr.print_operand(time).text,
 			`${Marks.intervention.alarm} `,
 		),
-		Pp.option(print_expr, condition),
+		Pp.option(condition, print_expr),
 		Marks.intervention.do,
 		effect.map(print_modif).join(Pp.terminator) + Marks.end_of_effect,
-		Pp.option(print_expr, repeat, `${Marks.intervention.repeat} `),
+		Pp.option(repeat, print_expr, `${Marks.intervention.repeat} `),
 	);
 }
 
@@ -315,7 +313,6 @@ function modif_parts(modif: Ast.modif_expr): readonly string[] {
 }
 
 const print_print_expr = (pieces: Ast.print_expr): string =>
-	Primitives.print_print_expr(
-		(expr) => Alg_expr.print(expression_printers, expr),
-		pieces,
+	Primitives.print_print_expr(pieces, (expr) =>
+		Alg_expr.print(expr, expression_printers),
 	);

@@ -31,8 +31,8 @@ export type reader = (
  * the text: of several files, the last is added first.
  */
 export function append_to_compil(
-	statements: readonly statement[],
 	compil: Ast.parsing_compil,
+	statements: readonly statement[],
 ): Ast.parsing_compil {
 	const added = new Map<keyof lists, statement["value"][]>();
 	for (const { list, value } of statements)

@@ -80,7 +80,7 @@ export const model: Cst.reader = (text, file) => {
 	const warnings = lexer.unclosed && [
 		new ExceptionDefn.Syntax_Error(
 			"The closing quote is missing: the rest of the file belongs to this text",
-			Token.range(file, lexer.unclosed),
+			Token.range(lexer.unclosed, file),
 		),
 	];
 	const is_complete = errors.length === 0;

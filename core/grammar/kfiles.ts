@@ -47,10 +47,10 @@ function has_changed(catalog: t): void {
 
 /** A file with this name that is there already gets the new place and content. */
 export function put(
+	catalog: t,
 	position: number,
 	id: string,
 	content: string,
-	catalog: t,
 ): outcome<undefined> {
 	if (position < 0)
 		return refused(`No file can have place ${position}: places begin at 0`);
@@ -66,8 +66,8 @@ export function put(
 
 /** Does something with the file of this name. */
 function with_file<Value>(
-	id: string,
 	{ files }: t,
+	id: string,
 	use: (file: file) => outcome<Value>,
 ): outcome<Value> {
 	const file = files.get(id);
@@ -77,40 +77,40 @@ function with_file<Value>(
 }
 
 export const file_move = (
+	catalog: t,
 	position: number,
 	id: string,
-	catalog: t,
 ): outcome<undefined> =>
-	with_file(id, catalog, (file) => {
+	with_file(catalog, id, (file) => {
 		catalog.files.delete(id);
-		const moved = put(position, id, file.content, catalog);
+		const moved = put(catalog, position, id, file.content);
 		if (moved.kind === "Error") catalog.files.set(id, file);
 		return moved;
 	});
 
 export const file_patch = (
+	catalog: t,
 	id: string,
 	content: string,
-	catalog: t,
 ): outcome<undefined> =>
-	with_file(id, catalog, ({ position }) => {
+	with_file(catalog, id, ({ position }) => {
 		catalog.files.set(id, { id, position, content });
 		has_changed(catalog);
 		return done;
 	});
 
-export const file_delete = (id: string, catalog: t): outcome<undefined> =>
-	with_file(id, catalog, () => {
+export const file_delete = (catalog: t, id: string): outcome<undefined> =>
+	with_file(catalog, id, () => {
 		catalog.files.delete(id);
 		has_changed(catalog);
 		return done;
 	});
 
 export const file_get = (
-	id: string,
 	catalog: t,
+	id: string,
 ): outcome<readonly [content: string, position: number]> =>
-	with_file(id, catalog, ({ content, position }) => ({
+	with_file(catalog, id, ({ content, position }) => ({
 		kind: "Ok",
 		value: [content, position],
 	}));
@@ -131,9 +131,9 @@ export const catalog_item_codec: JsonUtil.codec<catalog_item> =
 
 /** Puts one file with this model in the place of all others. */
 export function overwrite(
+	catalog: t,
 	id: string,
 	compil: Ast.parsing_compil,
-	catalog: t,
 ): void {
 	const content = Ast_print.print_parsing_compil_duvov(compil);
 	catalog.files.clear();
@@ -147,8 +147,8 @@ export function overwrite(
  * go first after each file; what it changes is for the next reading.
  */
 export async function parse(
-	pause: () => Promise<void>,
 	catalog: t,
+	pause: () => Promise<void>,
 ): Promise<Result_util.t<Ast.parsing_compil>> {
 	if (catalog.parsed !== undefined) return Result_util.ok(catalog.parsed);
 	const { revision } = catalog;
@@ -162,7 +162,7 @@ export async function parse(
 		try {
 			const read = Kparser4.model(content, id);
 			await pause();
-			compil = Cst.append_to_compil(read.statements, compil);
+			compil = Cst.append_to_compil(compil, read.statements);
 			errors.unshift(...read.errors.map(message));
 		} catch (error) {
 			errors.unshift(message(error));

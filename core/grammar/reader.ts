@@ -93,7 +93,7 @@ export const is_at_end = (reader: t): boolean => sees(reader, "end");
 // Ranges
 
 export const range_of_next = (reader: t): Loc.t =>
-	Token.range(reader.file, next(reader));
+	Token.range(next(reader), reader.file);
 
 /** Goes past the next token, of which only the range matters. */
 export function take_range(reader: t): Loc.t {
@@ -104,8 +104,8 @@ export function take_range(reader: t): Loc.t {
 
 /** From the token at this place to the last one read. */
 export function range_from(reader: t, place: number): Loc.t {
-	const { from } = Token.range(reader.file, reader.tokens[place]);
-	const { to } = Token.range(reader.file, reader.tokens[reader.at - 1]);
+	const { from } = Token.range(reader.tokens[place], reader.file);
+	const { to } = Token.range(reader.tokens[reader.at - 1], reader.file);
 	return { file: reader.file, from, to };
 }
 
@@ -192,7 +192,7 @@ export function take(
 	if (token.kind !== kind) return undefined;
 	reader.at++;
 	const text = kind === "name" ? token.text : token.text.slice(1, -1);
-	return [text, Token.range(reader.file, token)];
+	return [text, Token.range(token, reader.file)];
 }
 
 export const name = (reader: t, what: string): Loc.annoted<string> =>

@@ -39,7 +39,7 @@ export type t = {
 	readonly to?: Loc.position;
 };
 
-export const range = (file: string, { text, line, chr, to }: t): Loc.t => ({
+export const range = ({ text, line, chr, to }: t, file: string): Loc.t => ({
 	file,
 	from: { line, chr },
 	to: to ?? { line, chr: chr + text.length },

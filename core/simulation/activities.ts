@@ -53,7 +53,7 @@ function update_complexes(graph: Graph_state.t): void {
 	for (const instances of graph.unary_rules) {
 		for (let i = 0; i < mod_connectivity_store.length; i++)
 			Unary_instances.update(instances, graph, mod_connectivity_store.items[i]);
-		Waiting.add(instances.rule, graph.outdated_elements.rules);
+		Waiting.add(graph.outdated_elements.rules, instances.rule);
 	}
 	Waiting.clear(mod_connectivity_store);
 }
@@ -91,8 +91,8 @@ function update_and_tell(
 ): void {
 	const { activity_tree } = graph.activities;
 	const { syntactic_rule, unary_rate } = graph.model.rules[rule];
-	const before = Random_tree.find(2 * rule, activity_tree);
-	const before_within = Random_tree.find(2 * rule + 1, activity_tree);
+	const before = Random_tree.find(activity_tree, 2 * rule);
+	const before_within = Random_tree.find(activity_tree, 2 * rule + 1);
 	update_rule(graph, rule);
 	store(syntactic_rule, before, activity_of_slot(graph, 2 * rule));
 	if (unary_rate !== undefined)
@@ -103,9 +103,9 @@ const activity_of_slot = (
 	{ activities: { activity_tree } }: Graph_state.t,
 	slot: number,
 ): number =>
-	Random_tree.is_infinite(slot, activity_tree)
+	Random_tree.is_infinite(activity_tree, slot)
 		? Number.POSITIVE_INFINITY
-		: Random_tree.find(slot, activity_tree);
+		: Random_tree.find(activity_tree, slot);
 
 /** The slot has so many instances now. */
 export function store_activity(
@@ -114,13 +114,13 @@ export function store_activity(
 	instances: number,
 ): void {
 	const { outdated_elements, activities } = graph;
-	if (instances === 0) Random_tree.add(slot, 0, activities.activity_tree);
+	if (instances === 0) Random_tree.add(activities.activity_tree, slot, 0);
 	else {
 		if (outdated_elements.rates[slot] === 1) update_rate(graph, slot);
 		Random_tree.add(
+			activities.activity_tree,
 			slot,
 			activities.rates[slot] * instances,
-			activities.activity_tree,
 		);
 	}
 }
@@ -146,6 +146,6 @@ function refuse_rate(
 	throw new ExceptionDefn.Malformed_Decl(
 		`At time ${Nbr.short_text(counter.time)} the ${is_unary ? "unary " : ""}rate ` +
 			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}`,
-		Model.get_ast_rule_rate_pos(is_unary, model, syntactic_rule),
+		Model.get_ast_rule_rate_pos(model, is_unary, syntactic_rule),
 	);
 }

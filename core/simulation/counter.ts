@@ -190,7 +190,7 @@ export const longest_step = ({ plot_period, next_point }: t): number =>
  * A time that is still to come, but before this one. It has no more digits than it
  * needs for that, though not fewer than users see.
  */
-export function time_before(end: number, { time }: t): number {
+export function time_before({ time }: t, end: number): number {
 	const scale = Math.abs(time) || Math.min(end, 1) || 1;
 	const size = 1 + Math.floor(Math.log10(scale));
 	for (let digits = 6; ; digits++) {
@@ -201,7 +201,7 @@ export function time_before(end: number, { time }: t): number {
 }
 
 /** Sets the clock to the time of an alarm. Answers whether the run may go on. */
-export function one_time_correction_event(time: number, counter: t): boolean {
+export function one_time_correction_event(counter: t, time: number): boolean {
 	counter.time = time;
 	counter.stat.time_correction++;
 	return check_time(counter) && check_events(counter);

@@ -75,7 +75,7 @@ export const print_warning = (
 	const warning = `Warning: ${message}`;
 	return range === undefined || Loc.is_dummy(range)
 		? warning
-		: Loc.print_annoted((text) => text, [warning, range]);
+		: Loc.print_annoted([warning, range], (text) => text);
 };
 
 // Snapshots
@@ -109,8 +109,8 @@ export const snapshot_codec: JsonUtil.codec<snapshot> =
 
 /** As the initial state of a run that goes on from there. */
 export function print_snapshot(
-	sink: Json.sink,
 	snapshot: snapshot,
+	sink: Json.sink,
 	uuid?: number,
 ): void {
 	const { statement, line_comment, text } = Marks;
@@ -133,8 +133,8 @@ export function print_snapshot(
 }
 
 export function print_dot_snapshot(
-	sink: Json.sink,
 	snapshot: snapshot,
+	sink: Json.sink,
 	uuid?: number,
 ): void {
 	const line = (text: string): void => sink(text + Pp.line_break);
@@ -144,7 +144,7 @@ export function print_dot_snapshot(
 	snapshot.snapshot_agents.forEach(([copies, species], i) => {
 		line(`subgraph cluster${i} {`);
 		line(`  label="${Pp.counted(copies, "copy", "copies")}";`);
-		line(User_graph.print_dot_cc(i, species));
+		line(User_graph.print_dot_cc(species, i));
 		line("}");
 	});
 	snapshot.snapshot_tokens.forEach(([name, quantity], i) => {

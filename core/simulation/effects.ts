@@ -28,7 +28,7 @@ export function prepare(
 	for (const effect of effects)
 		if (effect.kind === "Iter_rule")
 			for (const pattern of effect.rule.connected_components)
-				Root_sets.sort(pattern, roots.roots_of_patterns);
+				Root_sets.sort(roots.roots_of_patterns, pattern);
 }
 
 /** `name` tells where the effect comes from. Answers whether it stops the run. */
@@ -51,8 +51,8 @@ export function do_modification(
 			break;
 		case "Update":
 			Graph_state.overwrite_var(
-				effect.variable,
 				graph,
+				effect.variable,
 				Loc.value(effect.value),
 			);
 			record(outputs, graph, recordings);
@@ -61,7 +61,7 @@ export function do_modification(
 			outputs({
 				kind: "Snapshot",
 				file: text(effect.file) || "snap",
-				snapshot: Graph_state.snapshot(effect.raw, graph),
+				snapshot: Graph_state.snapshot(graph, effect.raw),
 			});
 			break;
 		case "Stop":
@@ -77,9 +77,7 @@ export function do_modification(
 				outputs,
 				{
 					...effect,
-					name:
-						effect.name ??
-						Dezad_uzizovo.patterns(false, model, effect.patterns),
+					name: effect.name ?? Dezad_uzizovo.patterns(model, effect.patterns),
 				},
 				graph,
 			);
@@ -160,7 +158,7 @@ function add_tracked(
 ): void {
 	const { tracked_patterns } = graph.tracking;
 	if (tracked_patterns !== undefined) {
-		Tracking.add(entry, tracked_patterns);
+		Tracking.add(tracked_patterns, entry);
 		watch(graph);
 	} else
 		outputs({
@@ -179,8 +177,8 @@ function remove_tracked(
 	const { tracked_patterns } = graph.tracking;
 	if (tracked_patterns === undefined) return;
 	if (name === undefined)
-		Tracking.remove_by_patterns(patterns, tracked_patterns);
-	else Tracking.remove_by_name(name, tracked_patterns);
+		Tracking.remove_by_patterns(tracked_patterns, patterns);
+	else Tracking.remove_by_name(tracked_patterns, name);
 	watch(graph);
 }
 
@@ -188,12 +186,12 @@ function add_tracked_species(
 	entry: Tracking.entry,
 	graph: Graph_state.t,
 ): void {
-	Tracking.add(entry, graph.tracking.tracked_species);
+	Tracking.add(graph.tracking.tracked_species, entry);
 	watch(graph);
 }
 
 function remove_tracked_species(file: string, graph: Graph_state.t): void {
-	Tracking.remove_by_name(file, graph.tracking.tracked_species);
+	Tracking.remove_by_name(graph.tracking.tracked_species, file);
 	watch(graph);
 }
 

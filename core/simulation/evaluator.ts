@@ -141,7 +141,7 @@ function keep_instances(
 	if (patterns.every(is_kept)) return;
 	const { env } = Pattern_dag.finalize(pre_env, sharing, contact_map);
 	for (const pattern of patterns)
-		Graph_state.incorporate_extra_pattern(env, graph, pattern);
+		Graph_state.incorporate_extra_pattern(graph, env, pattern);
 }
 
 // Patterns within patterns
@@ -162,7 +162,7 @@ export function find_all_embeddings(
 	const made: Agent.t[] = [];
 	for (const one of transformations) {
 		if (one.kind === "Agent") made.push(one.agent);
-		Transformations.apply_concrete_positive_transf(env.signatures, one, edges);
+		Transformations.apply_concrete_positive_transf(edges, env.signatures, one);
 	}
 	const matcher = Matching.compile(env);
 	return env.dag.flatMap((_, pattern) =>

@@ -158,7 +158,7 @@ function joined(rows: readonly Float64Array[]): Float64Array {
 // Graph
 
 /** An arrow from each rule to those that it makes more active; a red bar to the others. */
-export function print_dot_din(sink: Json.sink, map: t, uuid?: number): void {
+export function print_dot_din(map: t, sink: Json.sink, uuid?: number): void {
 	const line = (text: string): void => sink(text + Pp.line_break);
 	if (uuid !== undefined) line(`// Run ${uuid}`);
 	line("digraph flux_map {");

@@ -216,7 +216,7 @@ export const value_bool = (graph: t, expr: Primitives.bool_expr): boolean =>
 	Expr_interpreter.value_bool(graph.values, compiled(graph, expr));
 
 export const value_text = (graph: t, pieces: Primitives.print_expr): string =>
-	Dezad_uzizovo.print_expr_val(([expr]) => value_alg(graph, expr), pieces);
+	Dezad_uzizovo.print_expr_val(pieces, ([expr]) => value_alg(graph, expr));
 
 /** Computes something as it is at another time, with the mixture as it is now. */
 export function at_time<T>(graph: t, time: number, compute: () => T): T {
@@ -241,8 +241,8 @@ export function max_distance(
 
 /** From now on the variable is what the expression is now. */
 export function overwrite_var(
-	variable: number,
 	graph: t,
+	variable: number,
 	expr: Primitives.alg_expr,
 ): void {
 	const value = value_alg(graph, expr);
@@ -254,15 +254,15 @@ export function overwrite_var(
 
 /** The mixture as users see it. With `raw`, every agent shows its number. */
 export const snapshot = (
-	raw: boolean,
 	{ model, counter, edges, values }: t,
+	raw: boolean,
 ): Data.snapshot => ({
 	snapshot_event: counter.events,
 	snapshot_time: counter.time,
 	snapshot_agents: Species.build_user_snapshot(
-		raw,
-		model.domain.signatures,
 		edges,
+		model.domain.signatures,
+		raw,
 	),
 	snapshot_tokens: model.tokens.decls.map(([name], id) => [
 		name,
@@ -277,12 +277,12 @@ export const snapshot = (
  * one of the model with more patterns in it.
  */
 export function incorporate_extra_pattern(
-	env: Pattern_env.t,
 	graph: t,
+	env: Pattern_env.t,
 	pattern: Pattern.id,
 ): void {
 	check_is_sound(graph);
-	if (env !== graph.matcher.env) change_domain(env, graph);
+	if (env !== graph.matcher.env) change_domain(graph, env);
 	const { edges, roots, matcher } = graph;
 	if (Roots.number(roots, pattern) > 0) return;
 	const { elts, size } = Matching.roots_of_pattern(matcher, edges, pattern);
@@ -290,14 +290,14 @@ export function incorporate_extra_pattern(
 		Roots.add(roots, edges, pattern, root);
 }
 
-function change_domain(env: Pattern_env.t, graph: t): void {
+function change_domain(graph: t, env: Pattern_env.t): void {
 	const { roots, outdated_elements, model, programs } = graph;
 	const known = graph.matcher.env.dag;
-	Roots.add_patterns(env, roots);
+	Roots.add_patterns(roots, env);
 	// A number may have stood for another pattern, typed before and then refused.
 	env.dag.forEach(({ content }, id) => {
 		if (known[id]?.content !== content)
-			Root_sets.clear(id, roots.roots_of_patterns);
+			Root_sets.clear(roots.roots_of_patterns, id);
 	});
 	graph.matcher = Matching.compile(env);
 	graph.model = { ...model, domain: env };

@@ -13,22 +13,22 @@ import type * as Primitives from "../terms/primitives.ts";
 
 /** The observables are those of the model text, as plots name them. */
 export const print_initial_inputs = (
-	uuid: number | undefined,
-	conf: Configuration.t,
 	model: Model.t,
-	observables: readonly string[],
 	initial_state: Model.initial_state,
+	observables: readonly string[],
+	conf: Configuration.t,
+	uuid: number | undefined,
 ): string => {
 	const run = Pp.option(
-		(uuid) => `${Marks.line_comment} Run ${uuid}${Pp.line_break}`,
 		uuid,
+		(uuid) => `${Marks.line_comment} Run ${uuid}${Pp.line_break}`,
 	);
 	const init = initial_state.flatMap(([copies, rule]) =>
 		statements(model, copies, rule),
 	);
 	return [
 		run + Configuration.print(conf),
-		Dezad_uzizovo.env_duvov(false, model, observables),
+		Dezad_uzizovo.env_duvov(model, observables),
 		init.map((line) => line + Pp.line_break).join(""),
 	].join(Pp.line_break);
 };
@@ -45,7 +45,7 @@ function statements(
 	): string =>
 		Pp.words(
 			Marks.statement.initial,
-			Dezad_uzizovo.alg_expr(false, model, quantity),
+			Dezad_uzizovo.alg_expr(model, quantity),
 			what,
 		);
 	return [

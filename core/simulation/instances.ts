@@ -44,7 +44,7 @@ export function pick_one(
 	pattern: Pattern.id,
 	place: number,
 ): boolean {
-	const root = Root_sets.random(random_state, pattern, roots.roots_of_patterns);
+	const root = Root_sets.random(roots.roots_of_patterns, random_state, pattern);
 	return (
 		root >= 0 &&
 		Matching.reconstruct(matcher, edges, pattern, root, images, place)
@@ -96,7 +96,7 @@ export function for_each(
 		if (fixed?.component === component) go_on(fixed.root);
 		else
 			for (let i = 0; i < Roots.number(roots, pattern); i++)
-				go_on(Root_sets.member(pattern, i, roots.roots_of_patterns));
+				go_on(Root_sets.member(roots.roots_of_patterns, pattern, i));
 	};
 	choose(0);
 }
@@ -114,9 +114,9 @@ export function is_apart(
 	const distance = Graph_state.max_distance(graph, program);
 	return distance === undefined
 		? !Edges.in_same_connected_component(
+				edges,
 				images[program.places[0]],
 				images[program.places[1]],
-				edges,
 			)
 		: Unary_instances.path(program, edges, images, distance) === undefined;
 }

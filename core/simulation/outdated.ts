@@ -66,7 +66,7 @@ export function create(model: Model.t, variables: Uint8Array): t {
 		to_pass_on: { items: new Int32Array(variables.length), length: 0 },
 	};
 	model.rules.forEach((_, id) => {
-		Waiting.add(id, outdated.rules);
+		Waiting.add(outdated.rules, id);
 	});
 	return outdated;
 }
@@ -141,13 +141,13 @@ export function note(
 	switch (reader & 3) {
 		case rule:
 			if (changes_rates) outdated.rates.fill(1, 2 * id, 2 * id + 2);
-			Waiting.add(id, outdated.rules);
+			Waiting.add(outdated.rules, id);
 			break;
 		case alg:
 			if (outdated.variables[id] === 0) pass_on(outdated, id);
 			break;
 		default:
-			Waiting.add(id, outdated.interventions);
+			Waiting.add(outdated.interventions, id);
 	}
 }
 

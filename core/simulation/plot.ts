@@ -18,12 +18,12 @@ export type t = {
 
 export const init_plot = (model: Model.t): t => ({
 	plot_legend: Plot_line.observables(model.observables).map(([expr]) =>
-		Dezad_uzizovo.alg_expr(false, model, expr),
+		Dezad_uzizovo.alg_expr(model, expr),
 	),
 	plot_series: [],
 });
 
-export const add_plot_line = (line: readonly Nbr.t[], plot: t): void => {
+export const add_plot_line = (plot: t, line: readonly Nbr.t[]): void => {
 	plot.plot_series.push(line.map(Nbr.to_float));
 };
 
@@ -80,8 +80,8 @@ export const title = (observable: string): string =>
 const separator = (is_tsv: boolean): string => (is_tsv ? "\t" : ",");
 
 export function print_plot_legend(
-	is_tsv: boolean,
 	legend: readonly string[],
+	is_tsv: boolean,
 ): string {
 	const between = separator(is_tsv);
 	const quoted = (name: string): string =>
@@ -91,15 +91,15 @@ export function print_plot_legend(
 	return [time_label, ...legend.map(title)].map(quoted).join(between);
 }
 
-export const print_plot_line = (is_tsv: boolean, line: line): string =>
-	line.map((value) => Pp.option(Nbr.short_text, value)).join(separator(is_tsv));
+export const print_plot_line = (line: line, is_tsv: boolean): string =>
+	line.map((value) => Pp.option(value, Nbr.short_text)).join(separator(is_tsv));
 
 export const export_plot = (
-	is_tsv: boolean,
 	{ plot_legend, plot_series }: t,
+	is_tsv: boolean,
 ): string =>
 	[
-		print_plot_legend(is_tsv, plot_legend),
-		...plot_series.map((line) => print_plot_line(is_tsv, line)),
+		print_plot_legend(plot_legend, is_tsv),
+		...plot_series.map((line) => print_plot_line(line, is_tsv)),
 		"",
 	].join(Pp.line_break);

@@ -154,9 +154,9 @@ function observations(
 				file: name,
 				time: graph.counter.time,
 				species: Species.species(
-					graph.model.domain.signatures,
-					root,
 					graph.edges,
+					root,
+					graph.model.domain.signatures,
 				),
 			});
 	}
@@ -202,7 +202,7 @@ function observe(
 			kind: "Observation",
 			name,
 			tests: tests.map((tests) =>
-				tests.map((test) => Instantiation.concretize_test(in_place, test)),
+				tests.map((test) => Instantiation.concretize_test(test, in_place)),
 			),
 			info: info(graph, event),
 		});

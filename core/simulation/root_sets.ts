@@ -60,12 +60,12 @@ export function create(types: readonly number[]): t {
 		end: blank,
 		unused: new Int32Array(32),
 	};
-	add_sets(types, empty);
+	add_sets(empty, types);
 	return empty;
 }
 
 /** The same with sets that are there already: they stay as they are. */
-export function add_sets(types: readonly number[], sets: t): void {
+export function add_sets(sets: t, types: readonly number[]): void {
 	const { sizes, layouts } = sets;
 	sets.sizes = new Int32Array(types.length);
 	sets.sizes.set(sizes);
@@ -77,14 +77,14 @@ export function add_sets(types: readonly number[], sets: t): void {
 	for (const same_type of by_type.values())
 		while (same_type.length > 0) {
 			const bits = Math.min(greatest_width, 31 - Math.clz32(same_type.length));
-			share_pages(same_type.splice(0, 1 << bits), bits, sets);
+			share_pages(sets, same_type.splice(0, 1 << bits), bits);
 		}
 }
 
 function share_pages(
+	{ layouts }: t,
 	together: readonly number[],
 	bits: number,
-	{ layouts }: t,
 ) {
 	together.forEach((set, i) => {
 		const layout = set * layout_length;
@@ -95,7 +95,7 @@ function share_pages(
 }
 
 /** Where the table tells the place of the agent among the members. */
-function entry_of(set: number, agent: number, { layouts, table }: t): number {
+function entry_of({ layouts, table }: t, set: number, agent: number): number {
 	const layout = set * layout_length;
 	const index = agent >>> page_bits;
 	const page =
@@ -112,39 +112,39 @@ function entry_of(set: number, agent: number, { layouts, table }: t): number {
 const is_blank = (entry: number): boolean =>
 	entry < page_length << greatest_width;
 
-export const mem = (set: number, agent: number, sets: t): boolean =>
-	sets.table[entry_of(set, agent, sets)] > 0;
+export const mem = (sets: t, set: number, agent: number): boolean =>
+	sets.table[entry_of(sets, set, agent)] > 0;
 
 /** The members are numbered from 0, in another way after each change. */
 export const member = (
+	{ table, layouts }: t,
 	set: number,
 	place: number,
-	{ table, layouts }: t,
 ): number => table[layouts[set * layout_length + members] + place];
 
 /** Each member is equally likely; -1 if there is none. */
 export function random(
+	sets: t,
 	random_state: Random_state.t,
 	set: number,
-	sets: t,
 ): number {
 	const size = sets.sizes[set];
 	return size === 0
 		? -1
-		: member(set, Random_state.int(random_state, size), sets);
+		: member(sets, set, Random_state.int(random_state, size));
 }
 
-export function add(set: number, agent: number, sets: t): void {
-	let entry = entry_of(set, agent, sets);
+export function add(sets: t, set: number, agent: number): void {
+	let entry = entry_of(sets, set, agent);
 	if (sets.table[entry] > 0) return;
 	if (is_blank(entry)) {
-		open_page(set, agent, sets);
-		entry = entry_of(set, agent, sets);
+		open_page(sets, set, agent);
+		entry = entry_of(sets, set, agent);
 	}
 	const { sizes, layouts } = sets;
 	const layout = set * layout_length;
 	const size = sizes[set];
-	if (size === layouts[layout + room]) grow(set, sets);
+	if (size === layouts[layout + room]) grow(sets, set);
 	const { table } = sets;
 	table[layouts[layout + members] + size] = agent;
 	table[entry] = size + 1;
@@ -152,9 +152,9 @@ export function add(set: number, agent: number, sets: t): void {
 }
 
 /** The last member takes the place of the one that goes. */
-export function remove(set: number, agent: number, sets: t): void {
+export function remove(sets: t, set: number, agent: number): void {
 	const { table, sizes, layouts } = sets;
-	const entry = entry_of(set, agent, sets);
+	const entry = entry_of(sets, set, agent);
 	const place = table[entry];
 	if (place === 0) return;
 	table[entry] = 0;
@@ -164,28 +164,28 @@ export function remove(set: number, agent: number, sets: t): void {
 	const last = table[first + size];
 	if (last === agent) return;
 	table[first + place - 1] = last;
-	table[entry_of(set, last, sets)] = place;
+	table[entry_of(sets, set, last)] = place;
 }
 
 /** Numbers the members in the order of the agents. */
-export function sort(set: number, sets: t): void {
+export function sort(sets: t, set: number): void {
 	const { table, layouts, sizes } = sets;
 	const first = layouts[set * layout_length + members];
 	const list = table.subarray(first, first + sizes[set]).sort();
 	list.forEach((agent, place) => {
-		table[entry_of(set, agent, sets)] = place + 1;
+		table[entry_of(sets, set, agent)] = place + 1;
 	});
 }
 
-export function clear(set: number, sets: t): void {
+export function clear(sets: t, set: number): void {
 	while (sets.sizes[set] > 0)
-		remove(set, member(set, sets.sizes[set] - 1, sets), sets);
+		remove(sets, set, member(sets, set, sets.sizes[set] - 1));
 }
 
 // Room in the table
 
 /** Room for a number of integers that is a power of 2. */
-function allocate(length: number, sets: t): number {
+function allocate(sets: t, length: number): number {
 	const kind = 31 - Math.clz32(length);
 	const unused = sets.unused[kind];
 	if (unused !== 0) {
@@ -199,8 +199,8 @@ function allocate(length: number, sets: t): number {
 }
 
 /** Copies some numbers into a block that is twice as long, and gives up theirs. */
-function enlarge(block: number, length: number, sets: t): number {
-	const longer = allocate(2 * length, sets);
+function enlarge(sets: t, block: number, length: number): number {
+	const longer = allocate(sets, 2 * length);
 	const { table, unused } = sets;
 	table.copyWithin(longer, block, block + length);
 	table.fill(0, longer + length, longer + 2 * length);
@@ -213,33 +213,33 @@ function enlarge(block: number, length: number, sets: t): number {
 const least_room = 4;
 
 /** A block for one more number than there is room for. */
-function larger(block: number, length: number, sets: t): number {
-	if (length > 0) return enlarge(block, length, sets);
-	const first = allocate(least_room, sets);
+function larger(sets: t, block: number, length: number): number {
+	if (length > 0) return enlarge(sets, block, length);
+	const first = allocate(sets, least_room);
 	sets.table.fill(0, first, first + least_room);
 	return first;
 }
 
-function grow(set: number, sets: t): void {
+function grow(sets: t, set: number): void {
 	const { layouts } = sets;
 	const layout = set * layout_length;
 	const length = layouts[layout + room];
-	layouts[layout + members] = larger(layouts[layout + members], length, sets);
+	layouts[layout + members] = larger(sets, layouts[layout + members], length);
 	layouts[layout + room] = Math.max(least_room, 2 * length);
 }
 
-function open_page(set: number, agent: number, sets: t): void {
+function open_page(sets: t, set: number, agent: number): void {
 	const { layouts } = sets;
 	const layout = set * layout_length;
 	const index = agent >>> page_bits;
 	let list = layouts[layout + page_list];
 	let count = layouts[layout + page_count];
 	while (index >= count) {
-		list = larger(list, count, sets);
+		list = larger(sets, list, count);
 		count = Math.max(least_room, 2 * count);
 	}
 	const length = page_length << layouts[layout + width];
-	const page = allocate(length, sets);
+	const page = allocate(sets, length);
 	sets.table.fill(0, page, page + length);
 	sets.table[list + index] = page;
 	let other = set;

@@ -42,9 +42,9 @@ const types = (env: Pattern_env.t): readonly number[] =>
 
 /** Takes in the patterns that were not known before. */
 export const add_patterns = (
-	env: Pattern_env.t,
 	{ roots_of_patterns }: t,
-): void => Root_sets.add_sets(types(env), roots_of_patterns);
+	env: Pattern_env.t,
+): void => Root_sets.add_sets(roots_of_patterns, types(env));
 
 export const number = ({ roots_of_patterns }: t, pattern: Pattern.id): number =>
 	roots_of_patterns.sizes[pattern];
@@ -54,7 +54,7 @@ export const list = (
 	pattern: Pattern.id,
 ): readonly number[] =>
 	Array.from({ length: roots_of_patterns.sizes[pattern] }, (_, place) =>
-		Root_sets.member(pattern, place, roots_of_patterns),
+		Root_sets.member(roots_of_patterns, pattern, place),
 	);
 
 export function add(
@@ -63,13 +63,13 @@ export function add(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	Root_sets.add(pattern, root, roots.roots_of_patterns);
+	Root_sets.add(roots.roots_of_patterns, pattern, root);
 	if (roots.unary_patterns.length === 0) return;
 	const by_complex = roots.roots_of_unary_patterns[pattern];
 	if (by_complex === undefined) return;
-	const complex = Edges.get_connected_component(root, edges);
-	Roots_by_complex.add(root, complex, by_complex);
-	Waiting.add(complex, roots.mod_connectivity_store);
+	const complex = Edges.get_connected_component(edges, root);
+	Roots_by_complex.add(by_complex, root, complex);
+	Waiting.add(roots.mod_connectivity_store, complex);
 }
 
 /** While the root still has the complex that it was added with. */
@@ -79,13 +79,13 @@ export function remove(
 	pattern: Pattern.id,
 	root: number,
 ): void {
-	Root_sets.remove(pattern, root, roots.roots_of_patterns);
+	Root_sets.remove(roots.roots_of_patterns, pattern, root);
 	if (roots.unary_patterns.length === 0) return;
 	const by_complex = roots.roots_of_unary_patterns[pattern];
 	if (by_complex === undefined) return;
-	const complex = Edges.get_connected_component(root, edges);
-	Roots_by_complex.remove(root, complex, by_complex);
-	Waiting.add(complex, roots.mod_connectivity_store);
+	const complex = Edges.get_connected_component(edges, root);
+	Roots_by_complex.remove(by_complex, root, complex);
+	Waiting.add(roots.mod_connectivity_store, complex);
 }
 
 // Complexes that change
@@ -97,14 +97,14 @@ export function merge_cc(
 	agent: number,
 	absorbed: number,
 ): void {
-	const kept = Edges.get_connected_component(agent, edges);
+	const kept = Edges.get_connected_component(edges, agent);
 	// A bond within one complex also counts: it makes ways shorter.
-	Waiting.add(kept, roots.mod_connectivity_store);
+	Waiting.add(roots.mod_connectivity_store, kept);
 	if (absorbed === Edges.no_component) return;
-	Waiting.add(absorbed, roots.mod_connectivity_store);
+	Waiting.add(roots.mod_connectivity_store, absorbed);
 	for (const pattern of roots.unary_patterns) {
 		const by_complex = roots.roots_of_unary_patterns[pattern];
-		if (by_complex) Roots_by_complex.merge(kept, absorbed, by_complex);
+		if (by_complex) Roots_by_complex.merge(by_complex, kept, absorbed);
 	}
 }
 
@@ -116,15 +116,15 @@ export function break_apart_cc(
 	partner: number,
 	part: number,
 ): void {
-	const one = Edges.get_connected_component(agent, edges);
-	const other = Edges.get_connected_component(partner, edges);
-	Waiting.add(one, roots.mod_connectivity_store);
+	const one = Edges.get_connected_component(edges, agent);
+	const other = Edges.get_connected_component(edges, partner);
+	Waiting.add(roots.mod_connectivity_store, one);
 	if (part === Edges.no_component) return;
-	Waiting.add(other, roots.mod_connectivity_store);
+	Waiting.add(roots.mod_connectivity_store, other);
 	const former = one === part ? other : one;
 	for (const pattern of roots.unary_patterns) {
 		const by_complex = roots.roots_of_unary_patterns[pattern];
-		if (by_complex) Roots_by_complex.split(former, part, edges, by_complex);
+		if (by_complex) Roots_by_complex.split(by_complex, former, part, edges);
 	}
 }
 
@@ -134,7 +134,7 @@ export function number_in_complex(
 	complex: number,
 ): number {
 	const roots = roots_of_unary_patterns[pattern];
-	return roots === undefined ? 0 : Roots_by_complex.count(complex, roots);
+	return roots === undefined ? 0 : Roots_by_complex.count(roots, complex);
 }
 
 /** Whether two patterns have one root each in this complex, and it is the same agent. */
@@ -149,10 +149,10 @@ export function share_only_root(
 	return (
 		roots !== undefined &&
 		others !== undefined &&
-		Roots_by_complex.count(complex, roots) === 1 &&
-		Roots_by_complex.count(complex, others) === 1 &&
-		Roots_by_complex.some(complex, roots) ===
-			Roots_by_complex.some(complex, others)
+		Roots_by_complex.count(roots, complex) === 1 &&
+		Roots_by_complex.count(others, complex) === 1 &&
+		Roots_by_complex.some(roots, complex) ===
+			Roots_by_complex.some(others, complex)
 	);
 }
 
@@ -162,7 +162,7 @@ export function list_in_complex(
 	complex: number,
 ): readonly number[] {
 	const roots = roots_of_unary_patterns[pattern];
-	return roots === undefined ? [] : Roots_by_complex.list(complex, roots);
+	return roots === undefined ? [] : Roots_by_complex.list(roots, complex);
 }
 
 /** Every complex in which the pattern has a root. */
@@ -173,30 +173,30 @@ export const complexes = (
 ): ReadonlySet<number> =>
 	new Set(
 		list(roots, pattern).map((root) =>
-			Edges.get_connected_component(root, edges),
+			Edges.get_connected_component(edges, root),
 		),
 	);
 
 /** Each root of the pattern in this complex is equally likely; -1 where there is none. */
 export function random_in_complex(
-	random_state: Random_state.t,
 	roots: t,
+	random_state: Random_state.t,
 	edges: Edges.t,
 	pattern: Pattern.id,
 	complex: number,
 ): number {
 	const by_complex = roots.roots_of_unary_patterns[pattern];
 	if (by_complex === undefined) return -1;
-	const size = Roots_by_complex.count(complex, by_complex);
+	const size = Roots_by_complex.count(by_complex, complex);
 	if (size * size <= number(roots, pattern))
-		return Roots_by_complex.random(random_state, complex, by_complex);
+		return Roots_by_complex.random(by_complex, random_state, complex);
 	// In a large complex, trying roots from anywhere is faster than counting along.
 	for (;;) {
 		const root = Root_sets.random(
+			roots.roots_of_patterns,
 			random_state,
 			pattern,
-			roots.roots_of_patterns,
 		);
-		if (Edges.get_connected_component(root, edges) === complex) return root;
+		if (Edges.get_connected_component(edges, root) === complex) return root;
 	}
 }

@@ -27,15 +27,15 @@ export const empty = (): t => ({
 	previous: new Int32Array(0),
 });
 
-export const count = (complex: number, { counts }: t): number =>
+export const count = ({ counts }: t, complex: number): number =>
 	complex < counts.length ? counts[complex] : 0;
 
 /** One of the roots, the only one if there are no more; -1 where there is none. */
-export const some = (complex: number, roots: t): number =>
-	count(complex, roots) === 0 ? -1 : roots.some_root[complex] - 1;
+export const some = (roots: t, complex: number): number =>
+	count(roots, complex) === 0 ? -1 : roots.some_root[complex] - 1;
 
-export function add(root: number, complex: number, roots: t): void {
-	make_room(Math.max(root, complex), roots);
+export function add(roots: t, root: number, complex: number): void {
+	make_room(roots, Math.max(root, complex));
 	const { counts, some_root, next, previous } = roots;
 	const id = root + 1;
 	if (next[id] !== 0) return;
@@ -49,7 +49,7 @@ export function add(root: number, complex: number, roots: t): void {
 	counts[complex]++;
 }
 
-function make_room(id: number, roots: t): void {
+function make_room(roots: t, id: number): void {
 	if (id + 1 < roots.next.length) return;
 	const size = id + 2;
 	roots.counts = List_util.with_room(roots.counts, size);
@@ -58,7 +58,7 @@ function make_room(id: number, roots: t): void {
 	roots.previous = List_util.with_room(roots.previous, size);
 }
 
-export function remove(root: number, complex: number, roots: t): void {
+export function remove(roots: t, root: number, complex: number): void {
 	const { counts, some_root, next, previous } = roots;
 	const id = root + 1;
 	if (!(next[id] > 0)) return;
@@ -71,9 +71,9 @@ export function remove(root: number, complex: number, roots: t): void {
 }
 
 /** The roots of the absorbed complex go over to the other. */
-export function merge(kept: number, absorbed: number, roots: t): void {
-	if (count(absorbed, roots) === 0) return;
-	make_room(kept, roots);
+export function merge(roots: t, kept: number, absorbed: number): void {
+	if (count(roots, absorbed) === 0) return;
+	make_room(roots, kept);
 	const { counts, some_root, next, previous } = roots;
 	const first = some_root[absorbed];
 	const other = some_root[kept];
@@ -97,42 +97,42 @@ export function merge(kept: number, absorbed: number, roots: t): void {
  * are fewer.
  */
 export function split(
+	roots: t,
 	former: number,
 	part: number,
 	edges: Edges.t,
-	roots: t,
 ): void {
-	let left = count(former, roots);
+	let left = count(roots, former);
 	if (left === 0) return;
-	make_room(part, roots);
+	make_room(roots, part);
 	const { next, some_root } = roots;
-	const size = Edges.component_size(part, edges);
+	const size = Edges.component_size(edges, part);
 	if (left > size) {
 		const agents = Edges.last_part(edges);
 		for (let i = 0; i < size; i++)
-			if (next[agents[i] + 1] > 0) move(agents[i], former, part, roots);
+			if (next[agents[i] + 1] > 0) move(roots, agents[i], former, part);
 		return;
 	}
 	for (let id = some_root[former]; left > 0; left--) {
 		const root = id - 1;
 		id = next[id];
-		if (Edges.get_connected_component(root, edges) === part)
-			move(root, former, part, roots);
+		if (Edges.get_connected_component(edges, root) === part)
+			move(roots, root, former, part);
 	}
 }
 
-function move(root: number, former: number, part: number, roots: t): void {
-	remove(root, former, roots);
-	add(root, part, roots);
+function move(roots: t, root: number, former: number, part: number): void {
+	remove(roots, root, former);
+	add(roots, root, part);
 }
 
 /** Each root of the complex is equally likely; -1 where there is none. */
 export function random(
+	roots: t,
 	random_state: Random_state.t,
 	complex: number,
-	roots: t,
 ): number {
-	const size = count(complex, roots);
+	const size = count(roots, complex);
 	if (size === 0) return -1;
 	let id = roots.some_root[complex];
 	for (let steps = Random_state.int(random_state, size); steps > 0; steps--)
@@ -140,10 +140,10 @@ export function random(
 	return id - 1;
 }
 
-export function list(complex: number, roots: t): readonly number[] {
+export function list(roots: t, complex: number): readonly number[] {
 	const found: number[] = [];
-	let id = count(complex, roots) === 0 ? 0 : roots.some_root[complex];
-	while (found.length < count(complex, roots)) {
+	let id = count(roots, complex) === 0 ? 0 : roots.some_root[complex];
+	while (found.length < count(roots, complex)) {
 		found.push(id - 1);
 		id = roots.next[id];
 	}

@@ -120,10 +120,10 @@ function run_rare(graph: Graph_state.t, code: Int32Array, at: number): number {
 		case Rule_program.create_agent: {
 			const type = site;
 			images[place] = Edges.add_agent(
+				edges,
 				undefined,
 				matcher.env.signatures,
 				type,
-				edges,
 			);
 			return 3;
 		}
@@ -131,7 +131,7 @@ function run_rare(graph: Graph_state.t, code: Int32Array, at: number): number {
 			cut(graph, agent, site);
 			return 3;
 		case Rule_program.remove_agent:
-			Edges.remove_agent(agent, edges);
+			Edges.remove_agent(edges, agent);
 			return 2;
 		default:
 			free_partners(graph);
@@ -240,7 +240,7 @@ function remove_units(graph: Graph_state.t, first: number): void {
 		const next = Edges.partner(edges, unit, after);
 		if (next >= 0)
 			unlink(graph, unit, after, next, Edges.partner_site(edges, unit, after));
-		Edges.remove_agent(unit, edges);
+		Edges.remove_agent(edges, unit);
 		unit = next;
 	}
 }

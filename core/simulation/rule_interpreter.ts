@@ -43,7 +43,7 @@ export function apply_instance(
 		return pick_a_rule_instance(graph, program, rule)
 			? apply_given_instance(outputs, graph, program, origin)
 			: "No_instance";
-	if (!Unary_instances.pick(graph.random_state, instances, graph, graph.images))
+	if (!Unary_instances.pick(instances, graph.random_state, graph, graph.images))
 		return "No_instance";
 	// Only stories ask which bonds join the two patterns.
 	const path =

@@ -130,10 +130,10 @@ export function compile(
 		return { place: places[agent.component] + node, type };
 	};
 	const removed = rule.removed.map((one) =>
-		Transformation.map_agent(in_place, one),
+		Transformation.map_agent(one, in_place),
 	);
 	const inserted = rule.inserted.map((one) =>
-		Transformation.map_agent(in_place, one),
+		Transformation.map_agent(one, in_place),
 	);
 	const sites_of = (agent: agent): site[] =>
 		Array.from(
@@ -187,8 +187,8 @@ export function compile(
 		]),
 		event: () => {
 			event ??= Instantiation.concretize_event(
-				(agent) => in_place(agent).place,
 				rule.instantiations,
+				(agent) => in_place(agent).place,
 			);
 			return event;
 		},
@@ -433,10 +433,13 @@ export function concrete_event(
 	images: Int32Array,
 ): Instantiation.event<Agent.t> {
 	const agents: Agent.t[] = [];
-	return Instantiation.subst_map_agent_in_event(({ id: place, type }) => {
-		agents[place] ??= { id: images[place], type };
-		return agents[place];
-	}, event());
+	return Instantiation.subst_map_agent_in_event(
+		event(),
+		({ id: place, type }) => {
+			agents[place] ??= { id: images[place], type };
+			return agents[place];
+		},
+	);
 }
 
 /** The same with all their code side by side, which is read faster. */

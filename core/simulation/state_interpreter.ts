@@ -168,7 +168,7 @@ function warn_of_endless_rules(
 		)
 			outputs({
 				kind: "Warning",
-				range: Model.get_ast_rule_rate_pos(false, model, syntactic_rule),
+				range: Model.get_ast_rule_rate_pos(model, false, syntactic_rule),
 				message:
 					"This rule needs nothing, and is left out as long as its rate isn't finite",
 			});
@@ -202,8 +202,8 @@ export function one_event(
 	counter.time = counter.next_time;
 	Outdated.progress(outdated_elements);
 	const slot = Random_tree.random(
-		graph.random_state,
 		graph.activities.activity_tree,
+		graph.random_state,
 	);
 	const rule = slot >> 1;
 	const outcome = Rule_interpreter.apply_instance(outputs, graph, slot);
@@ -314,7 +314,7 @@ function perturbate_with_backtrack(
 	const { time, multiple, intervention } = alarm;
 	Plot_line.fill(outputs, graph, time - counter.time);
 	state.stopping_times.shift();
-	if (!Counter.one_time_correction_event(time, counter))
+	if (!Counter.one_time_correction_event(counter, time))
 		return ends(state, "Time_limit");
 	Outdated.progress(graph.outdated_elements);
 	const is_stopped = look_at(outputs, graph, state, intervention);
@@ -350,7 +350,7 @@ function look_at_due(
 ): boolean {
 	const { force_test_perturbations } = state;
 	const { interventions } = graph.outdated_elements;
-	for (const id of force_test_perturbations) Waiting.add(id, interventions);
+	for (const id of force_test_perturbations) Waiting.add(interventions, id);
 	force_test_perturbations.clear();
 	const is_stopped = look_at_outdated(outputs, graph, state);
 	settle(graph, state);
@@ -402,11 +402,7 @@ function perturbate(
 	)
 		return false;
 	perturbations_not_done_yet[id] = false;
-	state.names[id] ??= Dezad_uzizovo.perturbation(
-		false,
-		graph.model,
-		intervention,
-	);
+	state.names[id] ??= Dezad_uzizovo.perturbation(graph.model, intervention);
 	if (Loc.value(intervention.repeat).kind === "False")
 		Effects.prepare(graph, intervention.effect);
 	const is_stopped = intervention.effect.some((effect) =>
@@ -436,13 +432,13 @@ export function next_moment(graph: Graph_state.t, state: t): number {
 	if (!state.is_waiting) Activities.draw_time(graph);
 	state.is_waiting = true;
 	return Counter.time_before(
+		counter,
 		Math.min(
 			counter.next_time,
 			counter.next_point,
 			counter.max_time ?? Number.POSITIVE_INFINITY,
 			state.stopping_times.at(0)?.time ?? Number.POSITIVE_INFINITY,
 		),
-		counter,
 	);
 }
 
@@ -456,7 +452,7 @@ export function do_modifications(
 	state: t,
 	effects: readonly Interventions.modification[],
 ): boolean {
-	Counter.one_time_correction_event(next_moment(graph, state), graph.counter);
+	Counter.one_time_correction_event(graph.counter, next_moment(graph, state));
 	Outdated.progress(graph.outdated_elements);
 	state.is_waiting = false;
 	Effects.prepare(graph, effects);
@@ -467,7 +463,7 @@ export function do_modifications(
 				graph,
 				state.recordings,
 				effect,
-				Dezad_uzizovo.modification(false, graph.model, effect),
+				Dezad_uzizovo.modification(graph.model, effect),
 			),
 		) || look_at_outdated(outputs, graph, state);
 	settle(graph, state);

@@ -33,18 +33,18 @@ export const is_idle = ({ tracked_patterns, tracked_species }: t): boolean =>
 	tracked_species.size === 0 &&
 	(tracked_patterns === undefined || tracked_patterns.size === 0);
 
-export function add(entry: entry, entries: entries): void {
+export function add(entries: entries, entry: entry): void {
 	for (const pattern of new Set(entry.patterns))
 		entries.set(pattern, [entry, ...(entries.get(pattern) ?? [])]);
 }
 
-export const remove_by_name = (name: string, entries: entries): void =>
+export const remove_by_name = (entries: entries, name: string): void =>
 	keep(entries, [...entries.keys()], (entry) => entry.name !== name);
 
 /** The entries that have just these patterns, in this order. */
 export const remove_by_patterns = (
-	patterns: readonly Pattern.id[],
 	entries: entries,
+	patterns: readonly Pattern.id[],
 ): void =>
 	keep(entries, patterns, (entry) =>
 		patterns.some((pattern, i) => entry.patterns[i] !== pattern),

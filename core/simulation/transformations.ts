@@ -19,17 +19,17 @@ type side_effects = Instantiation.site<Agent.t>[];
 
 /** Takes away what the transformation names. */
 function apply_negative_transformation(
+	edges: Edges.t,
 	side_effects: side_effects,
 	transformation: concrete,
-	edges: Edges.t,
 ): void {
 	switch (transformation.kind) {
 		case "Agent":
-			Edges.remove_agent(transformation.agent.id, edges);
+			Edges.remove_agent(edges, transformation.agent.id);
 			break;
 		case "Freed": {
 			const { agent, site } = transformation.site;
-			Edges.remove_free(agent.id, site, edges);
+			Edges.remove_free(edges, agent.id, site);
 			break;
 		}
 		case "Linked": {
@@ -45,7 +45,7 @@ function apply_negative_transformation(
 		}
 		case "NegativeWhatEver": {
 			const { agent, site } = transformation.site;
-			const partner = Edges.link_destination(agent.id, site, edges);
+			const partner = Edges.link_destination(edges, agent.id, site);
 			if (partner !== undefined) {
 				Edges.remove_link(
 					agent.id,
@@ -55,15 +55,15 @@ function apply_negative_transformation(
 					edges,
 				);
 				side_effects.push(partner);
-			} else if (Edges.is_free(agent.id, site, edges))
-				Edges.remove_free(agent.id, site, edges);
+			} else if (Edges.is_free(edges, agent.id, site))
+				Edges.remove_free(edges, agent.id, site);
 			// The bond has been broken from its other end.
 			else settle(side_effects, transformation.site);
 			break;
 		}
 		case "NegativeInternalized": {
 			const { agent, site } = transformation.site;
-			Edges.remove_internal(agent.id, site, edges);
+			Edges.remove_internal(edges, agent.id, site);
 			break;
 		}
 		case "PositiveInternalized":
@@ -85,19 +85,19 @@ function settle(
 
 /** Brings what the transformation names; an agent gets the number that it has there. */
 export function apply_concrete_positive_transf(
+	edges: Edges.t,
 	signatures: Signature.s,
 	transformation: concrete,
-	edges: Edges.t,
 ): void {
 	switch (transformation.kind) {
 		case "Agent": {
 			const { id, type } = transformation.agent;
-			Edges.add_agent(id, signatures, type, edges);
+			Edges.add_agent(edges, id, signatures, type);
 			break;
 		}
 		case "Freed": {
 			const { agent, site } = transformation.site;
-			Edges.add_free(agent.id, site, edges);
+			Edges.add_free(edges, agent.id, site);
 			break;
 		}
 		case "Linked": {
@@ -113,7 +113,7 @@ export function apply_concrete_positive_transf(
 		}
 		case "PositiveInternalized": {
 			const { agent, site } = transformation.site;
-			Edges.add_internal(agent.id, site, transformation.state, edges);
+			Edges.add_internal(edges, agent.id, site, transformation.state);
 			break;
 		}
 		default:
@@ -125,17 +125,17 @@ export function apply_concrete_positive_transf(
 
 /** Applies a rule to the agents that `instance` puts under its left side. */
 export function apply_rule(
+	edges: Edges.t,
 	signatures: Signature.s,
 	rule: Primitives.elementary_rule,
 	instance: Matching_agent.instance,
-	edges: Edges.t,
 ): void {
 	const side_effects: side_effects = [];
 	for (const transformation of rule.removed)
 		apply_negative_transformation(
-			side_effects,
-			Transformation.concretize(instance, transformation),
 			edges,
+			side_effects,
+			Transformation.concretize(transformation, instance),
 		);
 	const created = new Map<number, number>();
 	const in_mixture: Matching_agent.instance = (agent) =>
@@ -146,15 +146,15 @@ export function apply_rule(
 			Failure.assert(agent.kind === "Fresh", "A rule creates a new agent");
 			created.set(
 				agent.id,
-				Edges.add_agent(undefined, signatures, agent.type, edges),
+				Edges.add_agent(edges, undefined, signatures, agent.type),
 			);
 			continue;
 		}
-		const concrete = Transformation.concretize(in_mixture, transformation);
+		const concrete = Transformation.concretize(transformation, in_mixture);
 		if ("site" in concrete) settle(side_effects, concrete.site);
 		if ("partner" in concrete) settle(side_effects, concrete.partner);
-		apply_concrete_positive_transf(signatures, concrete, edges);
+		apply_concrete_positive_transf(edges, signatures, concrete);
 	}
 	for (const { agent, site } of side_effects)
-		if (Edges.is_agent(agent, edges)) Edges.add_free(agent.id, site, edges);
+		if (Edges.is_agent(edges, agent)) Edges.add_free(edges, agent.id, site);
 }

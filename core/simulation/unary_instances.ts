@@ -73,8 +73,8 @@ function set_count(instances: t, complex: number, count: number): void {
 		);
 	}
 	instances.number +=
-		count - Random_tree.find(complex, instances.unary_cc_weights);
-	Random_tree.add(complex, count, instances.unary_cc_weights);
+		count - Random_tree.find(instances.unary_cc_weights, complex);
+	Random_tree.add(instances.unary_cc_weights, complex, count);
 }
 
 /** With more pairs than this in one complex, some do make an instance. */
@@ -133,7 +133,7 @@ function neighbours(
 	return (one) => {
 		Matching.reconstruct(matcher, edges, first, one, start, 0);
 		const found = new Set<number>();
-		for (const agent of Paths.agents_near(distance, edges, start))
+		for (const agent of Paths.agents_near(edges, start, distance))
 			for (const root of roots_of_agent.get(agent) ?? []) found.add(root);
 		return found;
 	};
@@ -157,10 +157,10 @@ export const path = (
 	max_distance: number | undefined,
 ): Paths.t | undefined =>
 	Paths.are_connected(
-		max_distance,
 		edges,
 		[...images.subarray(places[0], places[1])],
 		[...images.subarray(places[1], places[2])],
+		max_distance,
 	);
 
 /**
@@ -168,13 +168,13 @@ export const path = (
  * False if an agent would stand for two.
  */
 export function pick(
-	random_state: Random_state.t,
 	instances: t,
+	random_state: Random_state.t,
 	place: place,
 	images: Int32Array,
 ): boolean {
 	const { program, unary_cc_weights, unary_candidates } = instances;
-	const complex = Random_tree.random(random_state, unary_cc_weights);
+	const complex = Random_tree.random(unary_cc_weights, random_state);
 	const listed = unary_candidates.get(complex);
 	if (listed !== undefined) {
 		const pair = Random_state.int(random_state, listed[0].length);
@@ -188,8 +188,8 @@ export function pick(
 	}
 	const root = (pattern: number): number =>
 		Roots.random_in_complex(
-			random_state,
 			place.roots,
+			random_state,
 			place.edges,
 			program.patterns[pattern],
 			complex,

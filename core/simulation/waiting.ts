@@ -13,7 +13,7 @@ export const create = (size: number): t => ({
 	is_listed: new Uint8Array(size),
 });
 
-export function add(id: number, waiting: t): void {
+export function add(waiting: t, id: number): void {
 	if (id >= waiting.is_listed.length) grow(waiting, id);
 	if (waiting.is_listed[id] === 1) return;
 	waiting.is_listed[id] = 1;

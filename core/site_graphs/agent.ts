@@ -16,16 +16,16 @@ export const print_id = (id: number): string =>
 	Marks.within(Marks.comment, String(id));
 
 export const print = (
+	{ id, type }: t,
 	signatures: Signature.s | undefined,
 	with_id: boolean,
-	{ id, type }: t,
 ): string =>
 	(with_id ? print_id(id) : "") +
 	(signatures === undefined ? type : Signature.print_agent(signatures, type));
 
 export const print_site = (
-	signatures: Signature.s | undefined,
 	{ type }: t,
+	signatures: Signature.s | undefined,
 	site: number,
 ): string =>
 	signatures === undefined
@@ -34,8 +34,8 @@ export const print_site = (
 
 /** The site with its state: `x{u}` */
 export const print_internal = (
-	signatures: Signature.s | undefined,
 	{ type }: t,
+	signatures: Signature.s | undefined,
 	site: number,
 	state: number,
 ): string =>

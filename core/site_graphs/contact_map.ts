@@ -28,11 +28,11 @@ const Partners = Mods.Int2SetMap.Set;
 
 /** The declarations of agents that can do just this. */
 export const print_duvov = (
+	contact_map: t,
 	no_counters: boolean,
 	signatures: Signature.s,
-	contact_map: t,
 ): string =>
-	Signature.print_declarations(no_counters, signatures, (agent, site) => {
+	Signature.print_declarations(signatures, no_counters, (agent, site) => {
 		const { states, partners } = contact_map[agent][site];
 		return {
 			states: States.elements(states),
@@ -49,7 +49,7 @@ type edge = readonly [from: end, to: end];
  * The ways along bonds that lead from an agent type back to itself, each found
  * once: `A.x-y.B.z-t.`
  */
-export function print_cycles(signatures: Signature.s, contact_map: t): string {
+export function print_cycles(contact_map: t, signatures: Signature.s): string {
 	const known = new Set<number>();
 	const cycles: (readonly edge[])[] = [];
 	const path: edge[] = [];

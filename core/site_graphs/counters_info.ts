@@ -109,8 +109,8 @@ export function get_counter_sig(
 	if (declared !== undefined) return declared;
 	const name = Signature.print_site(signatures, agent, site);
 	const info = Signature.site_has_counter(
-		site,
 		Signature.get(signatures, agent),
+		site,
 	);
 	if (info !== undefined) return of_counter_info(name, info);
 	throw new ExceptionDefn.Internal_Error(

@@ -69,31 +69,31 @@ function check(edges: t, id: number, site: number): void {
 		);
 }
 
-export const is_agent = ({ id, type }: Agent.t, edges: t): boolean =>
+export const is_agent = (edges: t, { id, type }: Agent.t): boolean =>
 	Site_tables.sort(edges, id) === type;
 
 /** A missing site is not free. */
-export function is_free(id: number, site: number, edges: t): boolean {
+export function is_free(edges: t, id: number, site: number): boolean {
 	check(edges, id, site);
 	return Site_tables.partner(edges, id, site) === Site_tables.free;
 }
 
 export function is_internal(
+	edges: t,
 	state: number,
 	id: number,
 	site: number,
-	edges: t,
 ): boolean {
 	check(edges, id, site);
 	return Site_tables.state(edges, id, site) === state;
 }
 
 export function link_exists(
+	edges: t,
 	id1: number,
 	site1: number,
 	id2: number,
 	site2: number,
-	edges: t,
 ): boolean {
 	check(edges, id1, site1);
 	return (
@@ -104,11 +104,11 @@ export function link_exists(
 
 /** The partner, if it has this type and is bound by this site. */
 export function exists_fresh(
+	edges: t,
 	id: number,
 	site: number,
 	type: number,
 	partner_site: number,
-	edges: t,
 ): number | undefined {
 	check(edges, id, site);
 	const partner = Site_tables.partner(edges, id, site);
@@ -120,9 +120,9 @@ export function exists_fresh(
 }
 
 export function link_destination(
+	edges: t,
 	id: number,
 	site: number,
-	edges: t,
 ): { readonly agent: Agent.t; readonly site: number } | undefined {
 	check(edges, id, site);
 	const partner = Site_tables.partner(edges, id, site);
@@ -133,7 +133,7 @@ export function link_destination(
 	};
 }
 
-export function get_internal(id: number, site: number, edges: t): number {
+export function get_internal(edges: t, id: number, site: number): number {
 	check(edges, id, site);
 	const state = Site_tables.state(edges, id, site);
 	if (state === Site_tables.no_state)
@@ -141,21 +141,21 @@ export function get_internal(id: number, site: number, edges: t): number {
 	return state;
 }
 
-export function get_sort(id: number, edges: t): number {
+export function get_sort(edges: t, id: number): number {
 	const type = Site_tables.sort(edges, id);
 	if (!(type >= 0)) throw new Failure.Failure(`Agent ${id} has no type`);
 	return type;
 }
 
 export function all_agents_where(
-	holds: (id: number, type: number) => boolean,
 	edges: t,
+	holds: (id: number, type: number) => boolean,
 ): IntCollection.t {
 	const agents = IntCollection.create(0);
 	for (let id = 0; id < edges.next_id; id++) {
 		const type = Site_tables.sort(edges, id);
 		if (type !== Site_tables.nobody && holds(id, type))
-			IntCollection.add(id, agents);
+			IntCollection.add(agents, id);
 	}
 	return agents;
 }
@@ -172,11 +172,11 @@ function components(edges: t, operation: string): Components.t {
 }
 
 /** One of the agents that hang together with this one, the same for all of them. */
-export const get_connected_component = (id: number, edges: t): number =>
+export const get_connected_component = (edges: t, id: number): number =>
 	components(edges, "get_connected_component").names[id];
 
 /** How many agents hang together in the component of this name. */
-export const component_size = (name: number, edges: t): number =>
+export const component_size = (edges: t, name: number): number =>
 	components(edges, "component_size").sizes[name];
 
 /** Begins with the agents of the component that has split off last. */
@@ -184,9 +184,9 @@ export const last_part = (edges: t): Int32Array =>
 	components(edges, "last_part").last_part;
 
 export function in_same_connected_component(
+	edges: t,
 	id1: number,
 	id2: number,
-	edges: t,
 ): boolean {
 	const { names } = components(edges, "in_same_connected_component");
 	return names[id1] === names[id2];
@@ -196,10 +196,10 @@ export function in_same_connected_component(
 
 /** Adds an agent, with the number that is asked for or the next one that is to be had. */
 export function add_agent(
+	edges: t,
 	requested: number | undefined,
 	signatures: Signature.s,
 	type: number,
-	edges: t,
 ): number {
 	const id = requested === undefined ? new_id(edges) : claim(edges, requested);
 	Site_tables.add(edges, signatures, id, type);
@@ -239,8 +239,8 @@ function recycle(edges: t, id: number): void {
 }
 
 /** Its bonds have to be removed before. */
-export function remove_agent(id: number, edges: t): void {
-	get_sort(id, edges);
+export function remove_agent(edges: t, id: number): void {
+	get_sort(edges, id);
 	Site_tables.remove(edges, id);
 	if (edges.components !== undefined) Components.remove(edges.components, id);
 	recycle(edges, id);
@@ -294,13 +294,13 @@ export function unbind(
 
 // The same, with a failure for sites that are not there
 
-export function add_free(id: number, site: number, edges: t): void {
+export function add_free(edges: t, id: number, site: number): void {
 	check(edges, id, site);
 	set_free(edges, id, site);
 }
 
 /** Makes a free site missing. */
-export function remove_free(id: number, site: number, edges: t): void {
+export function remove_free(edges: t, id: number, site: number): void {
 	check(edges, id, site);
 	Failure.assert(
 		Site_tables.partner(edges, id, site) < 0,
@@ -310,17 +310,17 @@ export function remove_free(id: number, site: number, edges: t): void {
 }
 
 export function add_internal(
+	edges: t,
 	id: number,
 	site: number,
 	state: number,
-	edges: t,
 ): void {
 	check(edges, id, site);
 	Site_tables.set_state(edges, id, site, state);
 }
 
 /** Answers the state that the site had. */
-export function remove_internal(id: number, site: number, edges: t): number {
+export function remove_internal(edges: t, id: number, site: number): number {
 	check(edges, id, site);
 	const state = Site_tables.state(edges, id, site);
 	Site_tables.set_state(edges, id, site, Site_tables.no_state);

@@ -109,8 +109,8 @@ type fact<A> = {
 };
 
 export function subst_map_fact<A, B>(
-	f: agent_map<A, B>,
 	fact: fact<A>,
+	f: agent_map<A, B>,
 ): fact<B> {
 	const { agent, site, partner } = fact;
 	const same = fact as fact<unknown> as fact<B>;
@@ -132,8 +132,8 @@ export function subst_map_fact<A, B>(
 // each kind is several times faster than a copy of whatever the fact may hold.
 
 export function subst_map_agent_in_test<A, B>(
-	f: agent_map<A, B>,
 	test: test<A>,
+	f: agent_map<A, B>,
 ): test<B> {
 	const same = test as test<unknown> as test<B>;
 	const { kind } = test;
@@ -161,8 +161,8 @@ export function subst_map_agent_in_test<A, B>(
 }
 
 export function subst_map_agent_in_action<A, B>(
-	f: agent_map<A, B>,
 	action: action<A>,
+	f: agent_map<A, B>,
 ): action<B> {
 	const same = action as action<unknown> as action<B>;
 	switch (action.kind) {
@@ -203,7 +203,7 @@ function subst_map_agent_in_side_effect<A, B>(
 	side_effect: side_effect<A>,
 ): side_effect<B> {
 	const site = subst_map_site(f, side_effect[0]);
-	const bond = subst_map_fact(f, side_effect[1]) as binding_state<B>;
+	const bond = subst_map_fact(side_effect[1], f) as binding_state<B>;
 	return is_same(site, side_effect[0]) && is_same(bond, side_effect[1])
 		? (side_effect as side_effect<unknown> as side_effect<B>)
 		: [site, bond];
@@ -211,13 +211,13 @@ function subst_map_agent_in_side_effect<A, B>(
 
 /** Actions may need another function than what is true before them. */
 export const subst_map_agent_in_event = <A, B>(
-	f: agent_map<A, B>,
 	event: event<A>,
+	f: agent_map<A, B>,
 	map_action: (action: action<A>) => action<B> = (action) =>
-		subst_map_agent_in_action(f, action),
+		subst_map_agent_in_action(action, f),
 ): event<B> => ({
 	tests: event.tests.map((tests) =>
-		tests.map((test) => subst_map_agent_in_test(f, test)),
+		tests.map((test) => subst_map_agent_in_test(test, f)),
 	),
 	actions: event.actions.map(map_action),
 	side_effects_src: event.side_effects_src.map((side_effect) =>
@@ -227,7 +227,7 @@ export const subst_map_agent_in_event = <A, B>(
 		subst_map_site(f, site),
 	),
 	connectivity_tests: event.connectivity_tests.map((test) =>
-		subst_map_agent_in_test(f, test),
+		subst_map_agent_in_test(test, f),
 	),
 });
 
@@ -246,16 +246,16 @@ const subst_map_concrete_agent =
  * created agent may have the number of one that is removed.
  */
 export function subst_map2_agent_in_concrete_e(
+	event: event<Agent.t>,
 	before: renumbering,
 	after: renumbering,
-	event: event<Agent.t>,
 ): event<Agent.t> {
 	const was = subst_map_concrete_agent(before);
 	const becomes = subst_map_concrete_agent(after);
-	return subst_map_agent_in_event(was, event, (action) =>
+	return subst_map_agent_in_event(event, was, (action) =>
 		subst_map_agent_in_action(
-			action.kind === "RemoveAgent" ? was : becomes,
 			action,
+			action.kind === "RemoveAgent" ? was : becomes,
 		),
 	);
 }
@@ -263,34 +263,32 @@ export function subst_map2_agent_in_concrete_e(
 // From a rule to one of its instances
 
 export const concretize_test = (
-	instance: Matching_agent.instance,
 	test: test<Matching_agent.t>,
+	instance: Matching_agent.instance,
 ): test<Agent.t> =>
-	subst_map_agent_in_test(
-		(agent) => Matching_agent.concretize(instance, agent),
-		test,
+	subst_map_agent_in_test(test, (agent) =>
+		Matching_agent.concretize(agent, instance),
 	);
 
 export const concretize_action = (
-	instance: Matching_agent.instance,
 	action: action<Matching_agent.t>,
+	instance: Matching_agent.instance,
 ): action<Agent.t> =>
-	subst_map_agent_in_action(
-		(agent) => Matching_agent.concretize(instance, agent),
-		action,
+	subst_map_agent_in_action(action, (agent) =>
+		Matching_agent.concretize(agent, instance),
 	);
 
 /** Nothing if the action speaks of an agent that is not there yet. */
 export function try_concretize_action(
-	instance: Matching_agent.instance,
 	action: action<Matching_agent.t>,
+	instance: Matching_agent.instance,
 ): action<Agent.t> | undefined {
 	let is_there = true;
-	subst_map_agent_in_action((agent) => {
+	subst_map_agent_in_action(action, (agent) => {
 		if (instance(agent) === undefined) is_there = false;
 		return agent;
-	}, action);
-	return is_there ? concretize_action(instance, action) : undefined;
+	});
+	return is_there ? concretize_action(action, instance) : undefined;
 }
 
 /** Sites are freed before they are bound again, and agents go last. */
@@ -310,8 +308,8 @@ const sort_abstract_action_list = <A>(
 
 /** Every list of the event comes out the other way round. */
 export function concretize_event(
-	instance: Matching_agent.instance,
 	event: event<Matching_agent.t>,
+	instance: Matching_agent.instance,
 ): event<Agent.t> {
 	const {
 		tests,
@@ -319,9 +317,8 @@ export function concretize_event(
 		side_effects_src,
 		side_effects_dst,
 		connectivity_tests,
-	} = subst_map_agent_in_event(
-		(agent) => Matching_agent.concretize(instance, agent),
-		event,
+	} = subst_map_agent_in_event(event, (agent) =>
+		Matching_agent.concretize(agent, instance),
 	);
 	return {
 		tests: tests.map((tests) => tests.toReversed()),
@@ -339,7 +336,7 @@ const print_agent = (
 	agent: Agent.t,
 	sites: string,
 ): string =>
-	Agent.print(signatures, true, agent) + Marks.within(Marks.sites, sites);
+	Agent.print(agent, signatures, true) + Marks.within(Marks.sites, sites);
 
 const print_link = (
 	signatures: Signature.s | undefined,
@@ -349,7 +346,7 @@ const print_link = (
 	print_agent(
 		signatures,
 		agent,
-		Agent.print_site(signatures, agent, site) +
+		Agent.print_site(agent, signatures, site) +
 			Marks.within(Marks.in_link, link),
 	);
 
@@ -374,22 +371,22 @@ const print_partner = (
 	const is_known = "agent" in partner;
 	const agent = is_known ? partner.agent : { id: -1, type: partner.type };
 	return (
-		Agent.print_site(signatures, agent, partner.site) +
+		Agent.print_site(agent, signatures, partner.site) +
 		Marks.link.of +
-		Agent.print(signatures, is_known, agent)
+		Agent.print(agent, signatures, is_known)
 	);
 };
 
 export function print_concrete_test(
-	signatures: Signature.s | undefined,
 	test: test<Agent.t>,
+	signatures: Signature.s | undefined,
 ): string {
 	switch (test.kind) {
 		case "AgentPresent":
 			return print_agent(signatures, test.agent, "");
 		case "HasState": {
 			const { agent, site } = test.site;
-			const state = Agent.print_internal(signatures, agent, site, test.state);
+			const state = Agent.print_internal(agent, signatures, site, test.state);
 			return print_agent(signatures, agent, state);
 		}
 		case "SiteFree":
@@ -408,16 +405,16 @@ export function print_concrete_test(
 }
 
 export function print_concrete_action(
-	signatures: Signature.s | undefined,
 	action: action<Agent.t>,
+	signatures: Signature.s | undefined,
 ): string {
 	switch (action.kind) {
 		case "CreateAgent": {
 			const { agent, sites } = action;
 			const print_site = ([site, state]: created_site) =>
 				state === undefined
-					? Agent.print_site(signatures, agent, site)
-					: Agent.print_internal(signatures, agent, site, state);
+					? Agent.print_site(agent, signatures, site)
+					: Agent.print_internal(agent, signatures, site, state);
 			return (
 				print_agent(signatures, agent, sites.map(print_site).join(Pp.comma)) +
 				Marks.agent.created
@@ -437,7 +434,7 @@ export function print_concrete_action(
 			return print_agent(
 				signatures,
 				agent,
-				Agent.print_site(signatures, agent, site) +
+				Agent.print_site(agent, signatures, site) +
 					Marks.within(Marks.in_state, Marks.becomes + state),
 			);
 		}
@@ -462,8 +459,8 @@ export function print_concrete_action(
 
 /** What stands between the brackets of the site's bond; nothing for a free site. */
 export function print_concrete_binding_state(
-	signatures: Signature.s | undefined,
 	bond: binding_state<Agent.t>,
+	signatures: Signature.s | undefined,
 ): string {
 	switch (bond.kind) {
 		case "AnyLink":

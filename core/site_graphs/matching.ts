@@ -397,7 +397,7 @@ export function reconstruct_renaming(
 	if (!reconstruct(matcher, edges, pattern, root, images, 0)) return undefined;
 	const renaming = Renaming.empty();
 	for (const [node, place] of matcher.places[pattern])
-		Renaming.unsafe_imperative_add(node, images[place], renaming);
+		Renaming.unsafe_imperative_add(renaming, node, images[place]);
 	return renaming;
 }
 
@@ -411,7 +411,7 @@ export function is_root_of(
 	const { content, roots } = Pattern_env.get(env, pattern);
 	if (roots?.type !== agent.type) return false;
 	full_walks[pattern] ??= Pattern.raw_to_navigation(content, true);
-	return Navigation.follow(agent, edges, full_walks[pattern]) !== undefined;
+	return Navigation.follow(full_walks[pattern], agent, edges) !== undefined;
 }
 
 /** Every agent of the mixture that is the root of an instance. */
@@ -420,7 +420,6 @@ export const roots_of_pattern = (
 	edges: Edges.t,
 	pattern: Pattern.id,
 ): IntCollection.t =>
-	Edges.all_agents_where(
-		(id, type) => is_root_of(matcher, edges, { id, type }, pattern),
-		edges,
+	Edges.all_agents_where(edges, (id, type) =>
+		is_root_of(matcher, edges, { id, type }, pattern),
 	);

@@ -38,9 +38,9 @@ export function get_id(agent: t): number {
 
 /** Renumbers the nodes of one pattern; an agent that stays the same is returned itself. */
 export function rename(
+	agent: t,
 	component: number,
 	renumber: (node: number) => number,
-	agent: t,
 ): t {
 	if (agent.kind === "Fresh" || agent.component !== component) return agent;
 	const { id, type } = agent.agent;
@@ -57,37 +57,37 @@ export function rename(
 export type instance = (agent: t) => number | undefined;
 
 /** The agent of the mixture. */
-export function concretize(instance: instance, agent: t): Agent.t {
+export function concretize(agent: t, instance: instance): Agent.t {
 	const id = instance(agent);
 	if (id === undefined)
 		throw new Failure.Not_found(
-			`No agent of the mixture stands for ${print(undefined, agent)}`,
+			`No agent of the mixture stands for ${print(agent, undefined)}`,
 		);
 	return { id, type: get_type(agent) };
 }
 
 // Text
 
-export const print = (signatures: Signature.s | undefined, agent: t): string =>
+export const print = (agent: t, signatures: Signature.s | undefined): string =>
 	agent.kind === "Existing"
-		? Agent.print(signatures, true, agent.agent) +
+		? Agent.print(agent.agent, signatures, true) +
 			Marks.within(Marks.comment, `in ${agent.component}`)
-		: Agent.print(signatures, false, agent) +
+		: Agent.print(agent, signatures, false) +
 			Marks.within(Marks.comment, `new ${agent.id}`);
 
 export const print_site = (
-	signatures: Signature.s | undefined,
 	agent: t,
+	signatures: Signature.s | undefined,
 	site: number,
-): string => Agent.print_site(signatures, pattern_agent(agent), site);
+): string => Agent.print_site(pattern_agent(agent), signatures, site);
 
 export const print_internal = (
-	signatures: Signature.s | undefined,
 	agent: t,
+	signatures: Signature.s | undefined,
 	site: number,
 	state: number,
 ): string =>
-	Agent.print_internal(signatures, pattern_agent(agent), site, state);
+	Agent.print_internal(pattern_agent(agent), signatures, site, state);
 
 const pattern_agent = (agent: t): Agent.t =>
 	agent.kind === "Existing" ? agent.agent : agent;

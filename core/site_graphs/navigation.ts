@@ -48,18 +48,18 @@ function dst_is_okay(
 	site: number,
 	arrow: arrow,
 ): boolean {
-	if (arrow.kind === "ToNothing") return Edges.is_free(id, site, edges);
+	if (arrow.kind === "ToNothing") return Edges.is_free(edges, id, site);
 	if (arrow.kind === "ToInternal")
-		return Edges.is_internal(arrow.state, id, site, edges);
+		return Edges.is_internal(edges, arrow.state, id, site);
 	const { source, site: partner_site } = arrow.port;
 	if (source.kind === "Existing") {
 		const partner = Renaming.apply(renaming, source.id);
-		return Edges.link_exists(id, site, partner, partner_site, edges);
+		return Edges.link_exists(edges, id, site, partner, partner_site);
 	}
 	const { agent } = source;
-	const found = Edges.exists_fresh(id, site, agent.type, partner_site, edges);
+	const found = Edges.exists_fresh(edges, id, site, agent.type, partner_site);
 	return (
-		found !== undefined && Renaming.imperative_add(agent.id, found, renaming)
+		found !== undefined && Renaming.imperative_add(renaming, agent.id, found)
 	);
 }
 
@@ -76,16 +76,16 @@ function injection_for_one_more_edge(
 	}
 	return (
 		root?.type === source.agent.type &&
-		Renaming.imperative_add(source.agent.id, root.id, renaming) &&
+		Renaming.imperative_add(renaming, source.agent.id, root.id) &&
 		dst_is_okay(renaming, edges, root.id, site, arrow)
 	);
 }
 
 /** The agents of the mixture under the nodes of the walk, if it can be followed. */
 export function follow(
+	navigation: t,
 	root: Agent.t,
 	edges: Edges.t,
-	navigation: t,
 ): Renaming.t | undefined {
 	const renaming = Renaming.empty();
 	return navigation.every((step, i) =>
@@ -102,11 +102,11 @@ export function follow(
 
 /** The same walk between agents of the mixture. */
 export function concretize(
+	navigation: t,
 	root: Agent.t,
 	edges: Edges.t,
-	navigation: t,
 ): t | undefined {
-	const renaming = follow(root, edges, navigation);
+	const renaming = follow(navigation, root, edges);
 	if (renaming === undefined) return undefined;
 	const concrete = ({ source, site }: port): port => ({
 		source: existing(Renaming.apply(renaming, id_of(source))),
@@ -127,11 +127,11 @@ export function check_edge(
 	{ port: { source, site }, arrow }: step,
 ): boolean {
 	const id = id_of(source);
-	if (arrow.kind === "ToNothing") return Edges.is_free(id, site, edges);
+	if (arrow.kind === "ToNothing") return Edges.is_free(edges, id, site);
 	if (arrow.kind === "ToInternal")
-		return Edges.is_internal(arrow.state, id, site, edges);
+		return Edges.is_internal(edges, arrow.state, id, site);
 	const { port } = arrow;
-	return Edges.link_exists(id, site, id_of(port.source), port.site, edges);
+	return Edges.link_exists(edges, id, site, id_of(port.source), port.site);
 }
 
 type end = Instantiation.site<Agent.t>;
@@ -173,7 +173,7 @@ function lay_over(
 			(source.kind === "Existing"
 				? Renaming.apply(renaming, source.id) === end.agent.id
 				: source.agent.type === end.agent.type &&
-					Renaming.imperative_add(source.agent.id, end.agent.id, renaming)),
+					Renaming.imperative_add(renaming, source.agent.id, end.agent.id)),
 	);
 	return all_fit ? renaming : undefined;
 }
@@ -184,7 +184,7 @@ function lay_over(
  * Gives the nodes of a walk other numbers. Nodes that the walk introduces keep
  * theirs unless it is taken; the renaming learns them.
  */
-export const rename = (renaming: Renaming.t, navigation: t): t =>
+export const rename = (navigation: t, renaming: Renaming.t): t =>
 	navigation.map(({ port, arrow }) => ({
 		port: { source: rename_id(renaming, port.source), site: port.site },
 		arrow:
@@ -206,7 +206,7 @@ function rename_id(renaming: Renaming.t, source: source): source {
 	const taken = Renaming.to_list(renaming).map(([, image]) => image);
 	const free = taken.includes(id) ? Math.max(...taken) + 1 : id;
 	Failure.assert(
-		Renaming.imperative_add(id, free, renaming),
+		Renaming.imperative_add(renaming, id, free),
 		"Navigation.rename_id: the new number is taken",
 	);
 	return fresh({ id: free, type });
@@ -218,8 +218,8 @@ function rename_id(renaming: Renaming.t, source: source): source {
  * walk any more, as one may come before the step that introduces its agent.
  */
 export function is_subnavigation(
-	renaming: Renaming.t,
 	navigation: t,
+	renaming: Renaming.t,
 	goals: t,
 ): { readonly renaming: Renaming.t; readonly rest: t } | undefined {
 	let known = renaming;
@@ -261,14 +261,14 @@ function same_port(
 ): Renaming.t | undefined {
 	if (port.site !== goal.site) return undefined;
 	const node = id_of(port.source);
-	if (Renaming.mem(node, renaming))
+	if (Renaming.mem(renaming, node))
 		return Renaming.apply(renaming, node) === id_of(goal.source)
 			? renaming
 			: undefined;
 	return port.source.kind === "Fresh" &&
 		goal.source.kind === "Fresh" &&
 		port.source.agent.type === goal.source.agent.type
-		? Renaming.add(node, goal.source.agent.id, renaming)
+		? Renaming.add(renaming, node, goal.source.agent.id)
 		: undefined;
 }
 
@@ -276,9 +276,9 @@ function same_port(
 
 /** `type_of` knows the nodes that the walk does not introduce itself. */
 export function print(
+	navigation: t,
 	signatures: Signature.s,
 	type_of: (node: number) => number,
-	navigation: t,
 ): string {
 	const introduced = new Map<number, number>();
 	const introduce = ({ source }: port): void => {
@@ -298,17 +298,17 @@ export function print(
 			const before = `${print_id(signatures, port.source)} `;
 			if (arrow.kind === "ToInternal")
 				return (
-					before + Agent.print_internal(signatures, node, site, arrow.state)
+					before + Agent.print_internal(node, signatures, site, arrow.state)
 				);
 			const shown =
 				arrow.kind === "ToNothing"
 					? Marks.link.free
-					: Agent.print_site(signatures, agent(arrow.port), arrow.port.site) +
+					: Agent.print_site(agent(arrow.port), signatures, arrow.port.site) +
 						Marks.link.of +
 						print_id(signatures, arrow.port.source);
 			return (
 				before +
-				Agent.print_site(signatures, node, site) +
+				Agent.print_site(node, signatures, site) +
 				Marks.within(Marks.in_link, shown)
 			);
 		})
@@ -319,7 +319,7 @@ export function print(
 const print_id = (signatures: Signature.s, source: source): string =>
 	source.kind === "Existing"
 		? String(source.id)
-		: Agent.print(signatures, true, source.agent);
+		: Agent.print(source.agent, signatures, true);
 
 // JSON
 

@@ -18,14 +18,14 @@ export type t = readonly step[];
 export const is_valid_path = (path: t, edges: Edges.t): boolean =>
 	path.every(
 		({ reached, left }) =>
-			Edges.is_agent(reached.agent, edges) &&
-			Edges.is_agent(left.agent, edges) &&
+			Edges.is_agent(edges, reached.agent) &&
+			Edges.is_agent(edges, left.agent) &&
 			Edges.link_exists(
+				edges,
 				left.agent.id,
 				left.site,
 				reached.agent.id,
 				reached.site,
-				edges,
 			),
 	);
 
@@ -34,12 +34,12 @@ export const is_valid_path = (path: t, edges: Edges.t): boolean =>
  * others. One bond is tried even when `max_distance` is 0.
  */
 export function are_connected(
-	max_distance: number | undefined,
 	edges: Edges.t,
 	nodes_x: readonly number[],
 	nodes_y: readonly number[],
+	max_distance: number | undefined,
 ): t | undefined {
-	if (!Edges.in_same_connected_component(nodes_x[0], nodes_y[0], edges))
+	if (!Edges.in_same_connected_component(edges, nodes_x[0], nodes_y[0]))
 		return undefined;
 	const wanted = Visits.begin(edges.visits, edges.next_id, 2);
 	const reached = wanted + 1;
@@ -101,9 +101,9 @@ function way_back(
 
 /** The agents that `are_connected` would find, one by one, from the same start. */
 export function agents_near(
-	max_distance: number,
 	edges: Edges.t,
 	start: Iterable<number>,
+	max_distance: number,
 ): readonly number[] {
 	const reached = Visits.begin(edges.visits, edges.next_id, 1);
 	const { marks } = edges.visits;
@@ -128,8 +128,8 @@ export function agents_near(
 
 /** The agent that a step leaves is named where the next step in the list does not. */
 export const print_path = (
-	signatures: Signature.s | undefined,
 	path: t,
+	signatures: Signature.s | undefined,
 ): string =>
 	path.length === 0
 		? Pp.empty_set
@@ -142,7 +142,7 @@ export const print_path = (
 						print_end(signatures, reached) +
 						"-" +
 						(is_named
-							? Agent.print_site(signatures, left.agent, left.site)
+							? Agent.print_site(left.agent, signatures, left.site)
 							: print_end(signatures, left))
 					);
 				})
@@ -152,6 +152,6 @@ const print_end = (
 	signatures: Signature.s | undefined,
 	{ agent, site }: end,
 ): string =>
-	Agent.print(signatures, true, agent) +
+	Agent.print(agent, signatures, true) +
 	Marks.link.of +
-	Agent.print_site(signatures, agent, site);
+	Agent.print_site(agent, signatures, site);

@@ -139,9 +139,9 @@ export function unreachable(cc: cc): Agent.t | undefined {
 }
 
 export function fold_by_type<Acc>(
-	f: (node: number, type: number, sites: readonly site[], acc: Acc) => Acc,
 	cc: cc,
 	start: Acc,
+	f: (node: number, type: number, sites: readonly site[], acc: Acc) => Acc,
 ): Acc {
 	let acc = start;
 	for (const [type, of_type] of cc.nodes_by_type)
@@ -160,8 +160,8 @@ export const is_first_end = (
 
 /** Equal for equal patterns, and rarely for others. */
 export function coarse_hash(
-	agent_types: number,
 	{ nodes_by_type, nodes }: cc,
+	agent_types: number,
 ): number {
 	let facts = 0;
 	for (const [node, sites] of nodes)
@@ -269,12 +269,12 @@ export function are_compatible(
 	const pairs: [number, number][] = [];
 	const taken = new Set<number>();
 	const join = (x: number, y: number): boolean => {
-		const known = Renaming.find(x, renaming);
+		const known = Renaming.find(renaming, x);
 		if (known !== -1 || taken.has(y)) return known === y;
 		if (candidates !== undefined) visit(candidates, x, y);
 		pairs.push([x, y]);
 		taken.add(y);
-		Renaming.unsafe_imperative_add(x, y, renaming);
+		Renaming.unsafe_imperative_add(renaming, x, y);
 		return true;
 	};
 	join(x, y);
@@ -334,9 +334,9 @@ export function automorphisms(a: cc): readonly Renaming.t[] {
 
 /** The ways to lay `a` over `b` without a contradiction. */
 export function matchings(
-	signatures: Signature.s,
 	a: cc,
 	b: cc,
+	signatures: Signature.s,
 ): readonly Renaming.t[] {
 	const found: Renaming.t[] = [];
 	const candidates = potential_pairing(

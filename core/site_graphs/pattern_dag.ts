@@ -154,7 +154,7 @@ function said_by(building: building, { id, content }: entry): said {
 			if (is_in_chain) bound_units.add(site);
 		});
 	};
-	Pattern.fold_by_type(collect, content, undefined);
+	Pattern.fold_by_type(content, undefined, collect);
 	building.said[id] = { facts, elementaries, distinct };
 	return building.said[id];
 }
@@ -222,9 +222,9 @@ function add_intersections(building: building, only_compatible: boolean): void {
 			looked_at += pattern.content.nodes.size;
 			if (looked_at > effort) return;
 			for (const common of Pattern_overlap.infs(
-				pre_env.signatures,
 				pattern.content,
 				other.content,
+				pre_env.signatures,
 				only_compatible,
 			))
 				if (Pattern.weight(common) > 1)
@@ -363,7 +363,7 @@ function connect(
 
 	/** `known`: what the part says about the node, or the bond that led to it. */
 	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
-		Renaming.unsafe_imperative_add(node, id, inj);
+		Renaming.unsafe_imperative_add(inj, node, id);
 		met.push(node);
 		sites_of(node).forEach(({ link, state }, site) => {
 			const before = known[site] ?? Pattern.any_site;
@@ -371,7 +371,7 @@ function connect(
 				step(node, site, { kind: "ToInternal", state });
 			if (before.link.kind !== "Unspecified") return;
 			if (link.kind === "Free") step(node, site, { kind: "ToNothing" });
-			if (link.kind !== "Bound" || !Renaming.mem(link.node, inj)) return;
+			if (link.kind !== "Bound" || !Renaming.mem(inj, link.node)) return;
 			if (link.node === node && link.site < site) return;
 			const source = Navigation.existing(Renaming.apply(inj, link.node));
 			const port = { source, site: link.site };
@@ -383,7 +383,7 @@ function connect(
 		meet(image, node, Pattern.sites_of(part.content, node));
 	for (const node of met)
 		sites_of(node).forEach(({ link }, site) => {
-			if (link.kind !== "Bound" || Renaming.mem(link.node, inj)) return;
+			if (link.kind !== "Bound" || Renaming.mem(inj, link.node)) return;
 			const type = Pattern.find_ty(whole.content, link.node);
 			const place = used.get(type) ?? 0;
 			const id = id_by_type[type][place];

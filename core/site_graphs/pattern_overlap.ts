@@ -23,9 +23,9 @@ const move = (
  * other.
  */
 export function infs(
-	signatures: Signature.s,
 	a: Pattern.cc,
 	b: Pattern.cc,
+	signatures: Signature.s,
 	only_compatible = false,
 ): readonly Pattern.cc[] {
 	const found: Pattern.cc[] = [];
@@ -179,10 +179,10 @@ function merge_compatible(
  * contradict each other.
  */
 export function merge_on_inf(
-	ids: node_ids,
-	common: Renaming.t,
 	a: Pattern.cc,
 	b: Pattern.cc,
+	common: Renaming.t,
+	ids: node_ids,
 ): { readonly union?: Pattern.cc; readonly conflict?: Pattern.conflict } {
 	const [start] = Renaming.to_list(common);
 	Failure.assert(start !== undefined, "The patterns have no node in common");

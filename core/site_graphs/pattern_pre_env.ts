@@ -279,7 +279,7 @@ function store(
 
 const key = ({ id_by_type }: t, pattern: Pattern.cc): number =>
 	Pattern.weight(pattern) * 2 ** 32 +
-	(Pattern.coarse_hash(id_by_type.length, pattern) >>> 0);
+	(Pattern.coarse_hash(pattern, id_by_type.length) >>> 0);
 
 function roots_of(pattern: Pattern.cc): Pattern_env.roots | undefined {
 	const root = Pattern.find_root(pattern);

@@ -47,28 +47,28 @@ function counter_value(
 
 /** The pattern as model text, on request with the numbers of its nodes. */
 export const print_cc = (
-	no_counters: boolean,
-	vocabulary: Counters_info.vocabulary,
 	pattern: Pattern.cc,
+	vocabulary: Counters_info.vocabulary,
+	no_counters: boolean,
 	with_ids = false,
 ): string =>
 	print_agents(vocabulary, pattern, no_counters, {
 		separator: Pp.comma,
 		free: Marks.within(Marks.in_link, Marks.link.free),
-		agent: (agent) => Agent.print(vocabulary.signatures, with_ids, agent),
+		agent: (agent) => Agent.print(agent, vocabulary.signatures, with_ids),
 		counter: (value, ends_free) =>
 			(ends_free ? Marks.counter.equal : Marks.counter.at_least) + value,
 	});
 
 /** A shorter text, for a pattern that leaves nothing open: free sites are just named. */
 export const print_cc_as_id = (
-	vocabulary: Counters_info.vocabulary,
 	pattern: Pattern.cc,
+	vocabulary: Counters_info.vocabulary,
 ): string =>
 	print_agents(vocabulary, pattern, false, {
 		separator: Marks.separator,
 		free: "",
-		agent: (agent) => Agent.print(vocabulary.signatures, false, agent),
+		agent: (agent) => Agent.print(agent, vocabulary.signatures, false),
 		counter: (value, ends_free) => {
 			if (ends_free) return Marks.counter.equal + value;
 			throw new Failure.Failure("Bonds of a counter should not be open");
@@ -128,8 +128,8 @@ function print_agents(
 			return print_counter(agent.type, site, link);
 		return (
 			(state === undefined
-				? Agent.print_site(signatures, agent, site)
-				: Agent.print_internal(signatures, agent, site, state)) +
+				? Agent.print_site(agent, signatures, site)
+				: Agent.print_internal(agent, signatures, site, state)) +
 			(link.kind === "Free" ? texts.free : "") +
 			(link.kind === "Bound"
 				? Marks.within(
@@ -162,21 +162,21 @@ function print_agents(
 
 /** The stored pattern; only its number where there is no environment to ask. */
 export function print(
-	no_counters: boolean,
 	env: Pattern_env.t | undefined,
 	id: Pattern.id,
+	no_counters: boolean,
 	with_id = false,
 ): string {
 	if (env === undefined) return String(id);
 	const { content } = Pattern_env.get(env, id);
 	return (
 		(with_id ? Agent.print_id(id) : "") +
-		print_cc(no_counters, env, content, with_id)
+		print_cc(content, env, no_counters, with_id)
 	);
 }
 
 /** Each pattern on a line, followed by the walks that lead on from it. */
-export const print_env = (no_counters: boolean, env: Pattern_env.t): string =>
+export const print_env = (env: Pattern_env.t, no_counters = false): string =>
 	env.dag
 		.map(({ content, roots, deps, sons }, id) => {
 			const readers =
@@ -186,9 +186,9 @@ export const print_env = (no_counters: boolean, env: Pattern_env.t): string =>
 			const type_of = (node: number) => Pattern.find_ty(content, node);
 			const walks = sons.map(
 				({ nav, dst, inj }) =>
-					`${Pp.line_break}  ${Navigation.print(env.signatures, type_of, nav)}` +
+					`${Pp.line_break}  ${Navigation.print(nav, env.signatures, type_of)}` +
 					` (${Renaming.print(inj)}) -> ${dst}`,
 			);
-			return print(no_counters, env, id, true) + readers + walks.join("");
+			return print(env, id, no_counters, true) + readers + walks.join("");
 		})
 		.join(Pp.line_break);

@@ -24,15 +24,15 @@ export type t = readonly agent[];
  * see them.
  */
 export function print_agents(
+	mixture: t,
 	no_counters: boolean,
 	created: boolean,
 	vocabulary: Counters_info.vocabulary,
-	mixture: t,
 ): readonly string[] {
 	const { signatures } = vocabulary;
 	const value_at = no_counters
 		? () => undefined
-		: counter_reader(signatures, mixture);
+		: counter_reader(mixture, signatures);
 	const print_site = (agent: agent, site: number): string | undefined => {
 		const name = Signature.print_site(signatures, agent.type, site);
 		const bond = agent.sites[site];
@@ -70,20 +70,20 @@ export function print_agents(
 }
 
 export const print = (
+	mixture: t,
 	no_counters: boolean,
 	created: boolean,
 	vocabulary: Counters_info.vocabulary,
-	mixture: t,
 ): string =>
-	print_agents(no_counters, created, vocabulary, mixture).join(Pp.comma);
+	print_agents(mixture, no_counters, created, vocabulary).join(Pp.comma);
 
 /**
  * Finds how far above its minimum the counter is whose chain begins with a bond;
  * nothing for the bonds of other sites.
  */
 export function counter_reader(
-	signatures: Signature.s,
 	mixture: t,
+	signatures: Signature.s,
 ): (bond: number | undefined) => number | undefined {
 	if (signatures.counter_agent_info === undefined) return () => undefined;
 	const {

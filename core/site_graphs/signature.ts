@@ -72,7 +72,7 @@ export function create(agents: NamedDecls.t<t>): s {
 	if (id === undefined) return { agents, counter_agent_info: undefined };
 	const sites = NamedDecls.elt_val(agents, id);
 	const [before, after] = counter_agent_ports.map((port) =>
-		num_of_site(undefined, Loc.annot_with_dummy(port), sites),
+		num_of_site(sites, undefined, Loc.annot_with_dummy(port)),
 	);
 	return {
 		agents,
@@ -83,9 +83,9 @@ export function create(agents: NamedDecls.t<t>): s {
 // One agent type
 
 export const num_of_site = (
+	sites: t,
 	agent_name: string | undefined,
 	site_name: Loc.annoted<string>,
-	sites: t,
 ): number =>
 	NamedDecls.elt_id(
 		sites,
@@ -95,13 +95,13 @@ export const num_of_site = (
 			: `site name of agent "${agent_name}"`,
 	);
 
-export const site_of_num = (site: number, sites: t): string =>
+export const site_of_num = (sites: t, site: number): string =>
 	NamedDecls.elt_name(sites, site);
 
 export const fold = <Acc>(
-	f: (site: number, declaration: site_sig, acc: Acc) => Acc,
-	start: Acc,
 	sites: t,
+	start: Acc,
+	f: (site: number, declaration: site_sig, acc: Acc) => Acc,
 ): Acc =>
 	sites.decls.reduce(
 		(acc, [, declaration], site) => f(site, declaration, acc),
@@ -109,9 +109,9 @@ export const fold = <Acc>(
 	);
 
 export function num_of_internal_state(
+	sites: t,
 	site: number,
 	state_name: Loc.annoted<string>,
-	sites: t,
 ): number {
 	const declaration = sites.decls[site];
 	if (declaration === undefined)
@@ -125,8 +125,8 @@ export function num_of_internal_state(
 }
 
 export const site_has_counter = (
-	site: number,
 	sites: t,
+	site: number,
 ): counter_info | undefined => NamedDecls.elt_val(sites, site).counter_info;
 
 export const has_counter = (sites: t): boolean =>
@@ -144,19 +144,19 @@ export const arity = (signatures: s, agent: number): number =>
 	get(signatures, agent).decls.length;
 
 export const num_of_agent = (
-	name: Loc.annoted<string>,
 	signatures: s,
+	name: Loc.annoted<string>,
 ): number => NamedDecls.elt_id(signatures.agents, name, "agent name");
 
 export const id_of_site = (
+	signatures: s,
 	agent_name: Loc.annoted<string>,
 	site_name: Loc.annoted<string>,
-	signatures: s,
 ): number =>
 	num_of_site(
+		get(signatures, num_of_agent(signatures, agent_name)),
 		Loc.value(agent_name),
 		site_name,
-		get(signatures, num_of_agent(agent_name, signatures)),
 	);
 
 const site_sig = (
@@ -166,9 +166,9 @@ const site_sig = (
 ): site_sig | undefined => signatures.agents.decls[agent]?.[1].decls[site]?.[1];
 
 export function internal_states_number(
+	signatures: s,
 	agent: number,
 	site: number,
-	signatures: s,
 ): number {
 	const declaration = site_sig(signatures, agent, site);
 	if (declaration === undefined)
@@ -178,9 +178,9 @@ export function internal_states_number(
 
 /** The first declared state; nothing for a site without states. */
 export function default_internal_state(
+	signatures: s,
 	agent: number,
 	site: number,
-	signatures: s,
 ): number | undefined {
 	const declaration = site_sig(signatures, agent, site);
 	if (declaration === undefined)
@@ -192,14 +192,14 @@ export function default_internal_state(
 
 /** Whether the signature lets the two sites be bound; the order does not matter. */
 export function allowed_link(
+	signatures: s,
 	agent1: number,
 	site1: number,
 	agent2: number,
 	site2: number,
-	signatures: s,
 ): boolean {
 	if (agent2 < agent1 || (agent2 === agent1 && site2 < site1))
-		return allowed_link(agent2, site2, agent1, site1, signatures);
+		return allowed_link(signatures, agent2, site2, agent1, site1);
 	const first = site_sig(signatures, agent1, site1);
 	const second = site_sig(signatures, agent2, site2);
 	const allowed =
@@ -228,7 +228,7 @@ export const site_is_counter = (
 	signatures: s,
 	agent: number,
 	site: number,
-): boolean => site_has_counter(site, get(signatures, agent)) !== undefined;
+): boolean => site_has_counter(get(signatures, agent), site) !== undefined;
 
 /** The site of the hidden twin of a counter, if it has one. */
 export function inverted_counter(
@@ -237,7 +237,7 @@ export function inverted_counter(
 	site: number,
 ): number | undefined {
 	const sites = get(signatures, agent);
-	return sites.finder.get(inverted_counter_name(site_of_num(site, sites)));
+	return sites.finder.get(inverted_counter_name(site_of_num(sites, site)));
 }
 
 export function get_counter_agent_info(signatures: s): counter_agent_info {
@@ -255,7 +255,7 @@ export const print_site = (
 	signatures: s,
 	agent: number,
 	site: number,
-): string => site_of_num(site, get(signatures, agent));
+): string => site_of_num(get(signatures, agent), site);
 
 export const print_internal_state = (
 	signatures: s,
@@ -276,13 +276,11 @@ export const print_site_internal_state = (
 	state: number | undefined,
 ): string =>
 	print_site(signatures, agent, site) +
-	Pp.option(
-		(id) =>
-			Marks.within(
-				Marks.in_state,
-				print_internal_state(signatures, agent, site, id),
-			),
-		state,
+	Pp.option(state, (id) =>
+		Marks.within(
+			Marks.in_state,
+			print_internal_state(signatures, agent, site, id),
+		),
 	);
 
 /** `y.B`: a site of any agent of this type */
@@ -299,7 +297,7 @@ export const print_counter = (
 	signatures: s,
 	agent: number,
 	site: number,
-): string => print_counter_info(site_has_counter(site, get(signatures, agent)));
+): string => print_counter_info(site_has_counter(get(signatures, agent), site));
 
 /** `{=0/+=5}` where the counter starts at its minimum, else `{=0:2/+=5}` */
 export function print_counter_info(counter: counter_info | undefined): string {
@@ -333,8 +331,8 @@ export type choices = {
  * if they were any others.
  */
 export function print_declarations(
-	no_counters: boolean,
 	signatures: s,
+	no_counters: boolean,
 	choices: (agent: number, site: number) => choices,
 ): string {
 	const print_declared = (agent: number, site: number): string => {
@@ -372,7 +370,7 @@ export function print_declarations(
 
 /** The declarations as they were written. */
 export const print = (signatures: s): string =>
-	print_declarations(false, signatures, (agent, site) => {
+	print_declarations(signatures, false, (agent, site) => {
 		const { internal_state, links } = NamedDecls.elt_val(
 			get(signatures, agent),
 			site,
@@ -381,7 +379,7 @@ export const print = (signatures: s): string =>
 		if (links === undefined) return { states, partners: [] };
 		const partners = signatures.agents.decls.flatMap(([, sites], partner) =>
 			[...sites.decls.keys()]
-				.filter((end) => allowed_link(agent, site, partner, end, signatures))
+				.filter((end) => allowed_link(signatures, agent, site, partner, end))
 				.map((end) => [partner, end] as const),
 		);
 		return { states, partners };

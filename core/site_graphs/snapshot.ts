@@ -24,9 +24,9 @@ export const empty = (): t => ({
  * stays a species of its own there.
  */
 export function increment_in_snapshot(
+	{ species, current }: t,
 	raw: boolean,
 	complex: Complex.t,
-	{ species, current }: t,
 ): void {
 	if (!raw) Complex.renumber(complex, Complex.first_agent(complex), current);
 	const counted = raw ? complex : current;
@@ -44,9 +44,9 @@ export function increment_in_snapshot(
 }
 
 export function fold<Acc>(
-	f: (acc: Acc, copies: number, complex: Complex.t) => Acc,
-	start: Acc,
 	{ species }: t,
+	start: Acc,
+	f: (acc: Acc, copies: number, complex: Complex.t) => Acc,
 ): Acc {
 	let acc = start;
 	for (const alike of species.values())
@@ -61,18 +61,14 @@ export type counted = readonly [
 ];
 
 const export_species = (
+	snapshot: t,
 	raw: boolean,
 	signatures: Signature.s,
-	snapshot: t,
 ): readonly counted[] =>
-	fold<counted[]>(
-		(list, copies, complex) => {
-			list.push([copies, cc_to_user_cc(signatures, complex, { raw })]);
-			return list;
-		},
-		[],
-		snapshot,
-	);
+	fold<counted[]>(snapshot, [], (list, copies, complex) => {
+		list.push([copies, cc_to_user_cc(signatures, complex, { raw })]);
+		return list;
+	});
 
 export { export_species as export };
 

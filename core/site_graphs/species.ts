@@ -26,7 +26,7 @@ function one_connected_component(
 		const arity = Edges.arity(edges, id);
 		let at = complex.starts[complex.size];
 		marks[id] = first + complex.size;
-		Complex.append(complex, Edges.get_sort(id, edges), id, arity);
+		Complex.append(complex, Edges.get_sort(edges, id), id, arity);
 		for (let site = 0; site < arity; site++, at += 3) {
 			complex.sites[at] = Edges.partner(edges, id, site);
 			complex.sites[at + 1] = Edges.partner_site(edges, id, site);
@@ -44,9 +44,9 @@ function one_connected_component(
 
 /** The complex around an agent, which comes first in it. Agents show their numbers. */
 export function species(
-	signatures: Signature.s,
-	root: number,
 	edges: Edges.t,
+	root: number,
+	signatures: Signature.s,
 ): User_graph.connected_component {
 	if (!(Edges.sort(edges, root) >= 0))
 		throw new ExceptionDefn.Internal_Error(
@@ -58,7 +58,7 @@ export function species(
 	return Snapshot.cc_to_user_cc(signatures, complex, { raw: true });
 }
 
-export function build_snapshot(raw: boolean, edges: Edges.t): Snapshot.t {
+export function build_snapshot(edges: Edges.t, raw: boolean): Snapshot.t {
 	const snapshot = Snapshot.empty();
 	const complex = Complex.empty();
 	const start = Visits.begin(edges.visits, edges.next_id, edges.next_id);
@@ -67,14 +67,14 @@ export function build_snapshot(raw: boolean, edges: Edges.t): Snapshot.t {
 		if (Edges.sort(edges, id) < 0 || edges.visits.marks[id] >= start) continue;
 		one_connected_component(edges, id, next, complex);
 		next += complex.size;
-		Snapshot.increment_in_snapshot(raw, complex, snapshot);
+		Snapshot.increment_in_snapshot(snapshot, raw, complex);
 	}
 	return snapshot;
 }
 
 export const build_user_snapshot = (
-	raw: boolean,
-	signatures: Signature.s,
 	edges: Edges.t,
+	signatures: Signature.s,
+	raw: boolean,
 ): readonly Snapshot.counted[] =>
-	Snapshot.export(raw, signatures, build_snapshot(raw, edges));
+	Snapshot.export(build_snapshot(edges, raw), raw, signatures);

@@ -107,7 +107,7 @@ function print_agent(
 				: print_port(bonds, [at, site], site_type.port)),
 	);
 	return (
-		(with_id ? Pp.option(Agent.print_id, node_id) : "") +
+		(with_id ? Pp.option(node_id, Agent.print_id) : "") +
 		node_type +
 		Marks.within(Marks.sites, sites.join(Pp.comma))
 	);
@@ -168,8 +168,8 @@ function bond_number(
  * components in one graph apart.
  */
 export function print_dot_cc(
-	nb_cc: number,
 	component: connected_component,
+	nb_cc: number,
 ): string {
 	const bonds = number_sites(component);
 	const name = ([line, place]: coordinates[0]) =>

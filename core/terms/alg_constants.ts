@@ -21,23 +21,23 @@ export type propagation<mix> = {
  * expression itself if that is nothing.
  */
 export function propagate_constant<mix>(
-	known: propagation<mix>,
 	expr: Alg_expr.annoted<mix, number>,
+	known: propagation<mix>,
 ): Alg_expr.annoted<mix, number>;
 export function propagate_constant<mix>(
-	known: propagation<mix>,
 	expr: Alg_expr.annoted_bool<mix, number>,
+	known: propagation<mix>,
 ): Alg_expr.annoted_bool<mix, number>;
 export function propagate_constant<mix>(
-	known: propagation<mix>,
 	expr: Alg_expr.annoted_either<mix, number>,
+	known: propagation<mix>,
 ): Alg_expr.annoted_either<mix, number> {
 	type node = Alg_expr.annoted_either<mix, number>;
 	return Tree.bottom_up<node, node>(
+		expr,
 		([node], done) =>
 			node.kind === "If" ? open_branches(node, done) : Alg_expr.operands(node),
 		(expr, done) => simplified(known, expr, done),
-		expr,
 	);
 }
 
@@ -70,11 +70,11 @@ function simplified<mix>(
 	switch (node.kind) {
 		case "Binary":
 			if (first.kind === "Const" && second.kind === "Const")
-				return number(compute(node.op, first.value, second.value));
+				return number(compute(first.value, second.value, node.op));
 			break;
 		case "Unary":
 			if (first.kind === "Const")
-				return number(compute_unary(node.op, first.value));
+				return number(compute_unary(first.value, node.op));
 			break;
 		case "Token_derivative":
 		case "Pattern_derivative":
@@ -96,7 +96,7 @@ function simplified<mix>(
 			return with_operands(expr, [done[0], done[2], done[1]]);
 		case "Compare":
 			if (first.kind === "Const" && second.kind === "Const")
-				return truth(Nbr.of_compare_op(node.op, first.value, second.value));
+				return truth(Nbr.of_compare_op(first.value, second.value, node.op));
 			break;
 		case "Unary_bool":
 			if (first.kind === "True" || first.kind === "False")
@@ -122,7 +122,7 @@ const may_overflow: ReadonlySet<Operator.bin_alg_op> = new Set([
 ]);
 
 /** As in a run, an integer too large for its kind goes on as a real. */
-export function compute(op: Operator.bin_alg_op, x: Nbr.t, y: Nbr.t): Nbr.t {
+export function compute(x: Nbr.t, y: Nbr.t, op: Operator.bin_alg_op): Nbr.t {
 	const apply = Nbr.of_bin_alg_op(op);
 	const value = apply(x, y);
 	if (value.kind === "F" || !may_overflow.has(op)) return value;
@@ -132,8 +132,8 @@ export function compute(op: Operator.bin_alg_op, x: Nbr.t, y: Nbr.t): Nbr.t {
 	return is_close ? value : real;
 }
 
-export function compute_unary(op: Operator.un_alg_op, x: Nbr.t): Nbr.t {
-	if (op === "UMINUS" && x.kind !== "F") return compute("MINUS", Nbr.zero, x);
+export function compute_unary(x: Nbr.t, op: Operator.un_alg_op): Nbr.t {
+	if (op === "UMINUS" && x.kind !== "F") return compute(Nbr.zero, x, "MINUS");
 	const value = Nbr.of_un_alg_op(op)(x);
 	if (op !== "INT" || x.kind !== "F") return value;
 	const whole = Math.trunc(x.value);

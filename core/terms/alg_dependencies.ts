@@ -85,8 +85,8 @@ function variables_in_time(dependencies: t): ReadonlySet<number> {
  * expression itself reads it.
  */
 export function has_progress_dep<mix>(
-	only_time: boolean,
 	dependencies: t,
+	only_time: boolean,
 	expr: Alg_expr.annoted_either<mix, number>,
 ): boolean {
 	let moving: ReadonlySet<number> | undefined;
@@ -114,8 +114,8 @@ export function has_time_equality<mix>(
 		if (
 			node.kind === "Compare" &&
 			node.op === "EQUAL" &&
-			(has_progress_dep(true, dependencies, node.left) ||
-				has_progress_dep(true, dependencies, node.right))
+			(has_progress_dep(dependencies, true, node.left) ||
+				has_progress_dep(dependencies, true, node.right))
 		)
 			return true;
 	return false;

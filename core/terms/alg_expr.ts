@@ -145,19 +145,19 @@ type order = "left_first" | "right_first";
 
 /** Computes something of an expression from what was computed of its operands. */
 export const fold = <mix, id, result>(
+	expr: annoted_either<mix, id>,
 	combine: (
 		expr: annoted_either<mix, id>,
 		operands: readonly result[],
 	) => result,
-	expr: annoted_either<mix, id>,
 	order: order = "left_first",
 ): result =>
 	order === "left_first"
-		? Tree.bottom_up(([node]) => operands(node), combine, expr)
+		? Tree.bottom_up(expr, ([node]) => operands(node), combine)
 		: Tree.bottom_up(
+				expr,
 				([node]) => operands(node).toReversed(),
 				(expr, done) => combine(expr, done.reverse()),
-				expr,
 			);
 
 /** A node without its operands: what it does. */
@@ -194,21 +194,22 @@ type translation<mix, id, new_mix, new_id> = (
 
 /** The expression with other things in place of what it names. */
 export function map<mix, id, new_mix, new_id>(
-	translate: translation<mix, id, new_mix, new_id>,
 	expr: annoted<mix, id>,
+	translate: translation<mix, id, new_mix, new_id>,
 	order?: order,
 ): annoted<new_mix, new_id>;
 export function map<mix, id, new_mix, new_id>(
-	translate: translation<mix, id, new_mix, new_id>,
 	expr: annoted_bool<mix, id>,
+	translate: translation<mix, id, new_mix, new_id>,
 	order?: order,
 ): annoted_bool<new_mix, new_id>;
 export function map<mix, id, new_mix, new_id>(
-	translate: translation<mix, id, new_mix, new_id>,
 	expr: annoted_either<mix, id>,
+	translate: translation<mix, id, new_mix, new_id>,
 	order?: order,
 ): annoted_either<new_mix, new_id> {
 	return fold<mix, id, annoted_either<new_mix, new_id>>(
+		expr,
 		([node, range], done) => {
 			switch (node.kind) {
 				case "Alg_var":
@@ -229,16 +230,15 @@ export function map<mix, id, new_mix, new_id>(
 					return [complete(node, done), range];
 			}
 		},
-		expr,
 		order,
 	);
 }
 
 /** Whether they are the same wherever they stand in the text. */
 export function equal<mix, id>(
-	equal_mixture: (a: mix, b: mix) => boolean,
 	a: annoted_either<mix, id>,
 	b: annoted_either<mix, id>,
+	equal_mixture: (a: mix, b: mix) => boolean,
 ): boolean {
 	const pairs = [[a[0], b[0]]];
 	for (;;) {
@@ -301,9 +301,9 @@ export function extract_cc<mix, id>(expr: annoted_either<mix, id>): mix[] {
 }
 
 export function fold_on_mixture<mix, id, result>(
-	f: (acc: result, mix: mix) => result,
-	start: result,
 	expr: annoted_either<mix, id>,
+	start: result,
+	f: (acc: result, mix: mix) => result,
 ): result {
 	let acc = start;
 	for (const [node] of parts(expr))
@@ -324,12 +324,12 @@ export type printers<mix, id> = {
 
 /** The expression as model text. */
 export const print = <mix, id>(
-	printers: printers<mix, id>,
 	expr: t<mix, id> | bool<mix, id>,
+	printers: printers<mix, id>,
 ): string =>
 	fold<mix, id, Operator.printed>(
-		([node], operands) => print_node(printers, node, operands),
 		Loc.annot_with_dummy(expr) as annoted_either<mix, id>,
+		([node], operands) => print_node(printers, node, operands),
 	).text;
 
 function print_node<mix, id>(

@@ -52,11 +52,11 @@ function write<mix, id>(
 ): Json.t {
 	const place = Loc.annoted(JsonUtil.json, codecs.range);
 	return Alg_expr.fold<mix, id, Loc.annoted<Json.t>>(
+		Loc.annot_with_dummy(expr) as Alg_expr.annoted_either<mix, id>,
 		([node, range], operands) => [
 			write_node(codecs, node, operands.map(place.to_json)),
 			range,
 		],
-		Loc.annot_with_dummy(expr) as Alg_expr.annoted_either<mix, id>,
 	)[0];
 }
 
@@ -109,6 +109,7 @@ function read<mix, id>(
 ): Alg_expr.either<mix, id> {
 	const place = Loc.annoted(JsonUtil.json, codecs.range);
 	return Tree.bottom_up<unread, Alg_expr.annoted_either<mix, id>>(
+		{ json, range: Loc.dummy, is_condition },
 		(node) => {
 			const [head, numbers, conditions] = node.is_condition
 				? read_condition_head(node.json)
@@ -125,7 +126,6 @@ function read<mix, id>(
 				Alg_expr.complete(head as Alg_expr.head, operands),
 				range,
 			] as Alg_expr.annoted_either<mix, id>,
-		{ json, range: Loc.dummy, is_condition },
 	)[0];
 }
 

@@ -20,7 +20,7 @@ type condition = Loc.annoted<Primitives.bool_expr>;
 type any_expr = Alg_expr.annoted_either<count, number>;
 
 const equal = (a: any_expr, b: any_expr): boolean =>
-	Alg_expr.equal(Primitives.equal_pattern_counts, a, b);
+	Alg_expr.equal(a, b, Primitives.equal_pattern_counts);
 
 // Shorter expressions of the same value
 
@@ -34,7 +34,7 @@ const is_number = ([expr]: expr, value: number): boolean =>
 function binary(op: Operator.bin_alg_op, left: expr, right: expr): expr {
 	if (left[0].kind === "Const" && right[0].kind === "Const")
 		return Alg_expr.const(
-			Alg_constants.compute(op, left[0].value, right[0].value),
+			Alg_constants.compute(left[0].value, right[0].value, op),
 		);
 	switch (op) {
 		case "SUM":
@@ -64,7 +64,7 @@ function binary(op: Operator.bin_alg_op, left: expr, right: expr): expr {
 function unary(op: Operator.un_alg_op, operand: expr): expr {
 	const [inner] = operand;
 	if (inner.kind === "Const")
-		return Alg_expr.const(Alg_constants.compute_unary(op, inner.value));
+		return Alg_expr.const(Alg_constants.compute_unary(inner.value, op));
 	if (op === "UMINUS" && inner.kind === "Unary" && inner.op === op)
 		return inner.operand;
 	return Loc.annot_with_dummy({ kind: "Unary", op, operand });
@@ -77,7 +77,7 @@ const choice = (condition: condition, yes: expr, no: expr): expr =>
 
 /** An expression without places in the text and without idle operations. */
 export const simplify = (expr: expr): expr =>
-	Alg_expr.fold<count, number, any_expr>(([node], done) => {
+	Alg_expr.fold<count, number, any_expr>(expr, ([node], done) => {
 		const [first, second, third] = done as expr[];
 		switch (node.kind) {
 			case "Binary":
@@ -89,7 +89,7 @@ export const simplify = (expr: expr): expr =>
 			default:
 				return Loc.annot_with_dummy(Alg_expr.complete(node, done));
 		}
-	}, expr) as expr;
+	}) as expr;
 
 // Rates that differ by a factor
 
@@ -103,6 +103,7 @@ type corrected_rate = {
 /** Takes the numeric factors out of products and quotients. */
 export const get_corrected_rate = (expr: expr): corrected_rate =>
 	Tree.bottom_up<any_expr, corrected_rate>(
+		expr,
 		([node]) =>
 			node.kind === "Binary" && (node.op === "MULT" || node.op === "DIV")
 				? [node.left, node.right]
@@ -130,11 +131,10 @@ export const get_corrected_rate = (expr: expr): corrected_rate =>
 						);
 			return { num: times(first.num, num), den: times(first.den, den), rest };
 		},
-		expr,
 	);
 
 const times = (x: Nbr.t, y: Nbr.t): Nbr.t =>
-	Alg_constants.compute("MULT", x, y);
+	Alg_constants.compute(x, y, "MULT");
 
 /** True only if the rates are equal for certain. */
 export function necessarily_equal(
@@ -150,8 +150,8 @@ export function necessarily_equal(
 }
 
 export function print(
-	print_rest: (rest: expr) => string,
 	rate: corrected_rate | undefined,
+	print_rest: (rest: expr) => string,
 ): string {
 	if (rate === undefined) return "None";
 	const factor = `(${Nbr.print(rate.num)}/${Nbr.print(rate.den)})`;
@@ -175,9 +175,9 @@ export type dependency_sets<set> = {
  * time needs a pattern that stands for it (`time`).
  */
 export function dep<set>(
+	expr: expr,
 	sets: dependency_sets<set>,
 	time: count | undefined,
-	expr: expr,
 ): set {
 	let found = sets.empty;
 	const rest = [expr];
@@ -238,9 +238,9 @@ export const diff_token = (expr: expr, token: number): expr =>
 	);
 
 export const diff_mixture = (
-	time: count | undefined,
 	expr: expr,
 	mix: count,
+	time: count | undefined,
 ): expr => {
 	const is_it = (other: count) =>
 		Primitives.equal_pattern_counts(other, mix) ? one : zero;
@@ -263,6 +263,7 @@ export const diff_mixture = (
 
 const diff_gen = (leaves: leaves, expr: expr): expr =>
 	Tree.bottom_up<expr, expr>(
+		expr,
 		([node]) => {
 			if (node.kind === "Binary") return [node.left, node.right];
 			if (node.kind === "Unary") return [node.operand];
@@ -289,7 +290,6 @@ const diff_gen = (leaves: leaves, expr: expr): expr =>
 					return leaves.symbolic(expr);
 			}
 		},
-		expr,
 	);
 
 type of_kind<kind> = Extract<Primitives.alg_expr, { readonly kind: kind }>;
@@ -362,9 +362,9 @@ function diff_unary(
 
 /** Every mention counts; interventions are left out. */
 export function fold_over_mixtures_in_alg_expr<Acc>(
-	f: (pattern: Pattern.id, acc: Acc) => Acc,
 	model: Model.t,
 	start: Acc,
+	f: (pattern: Pattern.id, acc: Acc) => Acc,
 ): Acc {
 	let acc = start;
 	for (const expr of Model.expressions(model))

@@ -205,14 +205,12 @@ export function print(conf: t): string {
 			...[name, ...values].map((word) => Marks.within(Marks.text, `${word}`)),
 		) + Pp.line_break;
 	const optional = (name: string, value: string | number | undefined) =>
-		Pp.option((value) => entry(name, value), value);
+		Pp.option(value, (value) => entry(name, value));
 	const optional_period = (name: string, period: period | undefined) =>
-		Pp.option(
-			(period) =>
-				period.kind === "DE"
-					? entry(name, period.events, "events")
-					: entry(name, period.time, "time"),
-			period,
+		Pp.option(period, (period) =>
+			period.kind === "DE"
+				? entry(name, period.events, "events")
+				: entry(name, period.time, "time"),
 		);
 	return [
 		optional("seed", conf.seed),

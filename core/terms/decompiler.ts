@@ -118,12 +118,12 @@ const translate =
 export const alg_expr = (
 	env: Pattern_env.t,
 	expr: Loc.annoted<Primitives.alg_expr>,
-): Loc.annoted<LDuvov.alg_expr> => Alg_expr.map(translate(env), expr);
+): Loc.annoted<LDuvov.alg_expr> => Alg_expr.map(expr, translate(env));
 
 export const bool_expr = (
 	env: Pattern_env.t,
 	expr: Loc.annoted<Primitives.bool_expr>,
-): Loc.annoted<LDuvov.bool_expr> => Alg_expr.map(translate(env), expr);
+): Loc.annoted<LDuvov.bool_expr> => Alg_expr.map(expr, translate(env));
 
 /** The agents that the rule tests, with what it does to them, and those it creates. */
 export function ltolva_of_elementary_rule(
@@ -197,7 +197,7 @@ export function ltolva_of_elementary_rule(
 			Failure.assert(agent.kind === "Existing", "rules remove what they match");
 			const { component } = agent;
 			const { id } = agent.agent;
-			const erased = LDuvov.agent_to_erased(signatures, find(component, id));
+			const erased = LDuvov.agent_to_erased(find(component, id), signatures);
 			agents.by_node[component].set(id, erased);
 		}
 

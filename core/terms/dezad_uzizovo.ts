@@ -21,9 +21,9 @@ import * as Transformation from "./transformation.ts";
 // Expressions
 
 export const alg_expr = (
-	no_counters: boolean,
 	model: Model.t,
 	expr: Primitives.alg_expr,
+	no_counters = false,
 ): string =>
 	Rule_printer.print_expr(
 		Model.names(model, no_counters),
@@ -31,9 +31,9 @@ export const alg_expr = (
 	);
 
 const bool_expr = (
-	no_counters: boolean,
 	model: Model.t,
 	expr: Primitives.bool_expr,
+	no_counters = false,
 ): string =>
 	Rule_printer.print_expr(
 		Model.names(model, no_counters),
@@ -41,19 +41,18 @@ const bool_expr = (
 	);
 
 const print_expr = (
-	no_counters: boolean,
 	model: Model.t,
 	pieces: Primitives.print_expr,
+	no_counters = false,
 ): string =>
-	Primitives.print_print_expr(
-		(expr) => alg_expr(no_counters, model, expr),
-		pieces,
+	Primitives.print_print_expr(pieces, (expr) =>
+		alg_expr(model, expr, no_counters),
 	);
 
 /** The text that the pieces stand for at the moment. */
 export const print_expr_val = (
-	value: (expr: Loc.annoted<Primitives.alg_expr>) => Nbr.t,
 	pieces: Primitives.print_expr,
+	value: (expr: Loc.annoted<Primitives.alg_expr>) => Nbr.t,
 ): string =>
 	pieces
 		.map((piece) =>
@@ -67,23 +66,23 @@ export const print_expr_val = (
 
 /** The agents of several patterns side by side. */
 export const patterns = (
-	no_counters: boolean,
 	model: Model.t,
 	ids: readonly Pattern.id[],
+	no_counters = false,
 ): string =>
 	Rule_printer.print_rule_mixture(
+		Decompiler.mixture_of_patterns(model.domain, ids),
+		[],
 		Model.names(model, no_counters),
 		false,
-		[],
-		Decompiler.mixture_of_patterns(model.domain, ids),
 	);
 
 /** The compiled rule as a rule of model text; `full` adds its rates. */
 export const decompiled_rule = (
-	no_counters: boolean,
-	full: boolean,
 	model: Model.t,
 	rule: Primitives.elementary_rule,
+	full: boolean,
+	no_counters = false,
 ): string =>
 	Rule_printer.print_rule(
 		Model.names(model, no_counters),
@@ -97,25 +96,25 @@ export function created_agents(
 	rule: Primitives.elementary_rule,
 ): string {
 	const { created } = Decompiler.ltolva_of_elementary_rule(model.domain, rule);
-	return Raw_mixture.print(false, false, Model.names(model, false), created);
+	return Raw_mixture.print(created, false, false, Model.names(model));
 }
 
 /** Everything that the compiled rule holds, for whoever looks into the program. */
 export function elementary_rule(
-	no_counters: boolean,
 	model: Model.t,
 	rule: Primitives.elementary_rule,
+	no_counters = false,
 ): string {
 	const names = Model.names(model, no_counters);
 	const decompiled = Decompiler.rule(model.domain, rule);
 	const changes = (transformations: Primitives.elementary_rule["removed"]) =>
 		transformations
-			.map((one) => Transformation.print(model.domain.signatures, one))
+			.map((one) => Transformation.print(one, model.domain.signatures))
 			.join(Pp.comma);
 	return Pp.words(
 		`${rule.syntactic_rule}:`,
 		rule.connected_components
-			.map((id, i) => `${i} is ${id}: ${patterns(no_counters, model, [id])}`)
+			.map((id, i) => `${i} is ${id}: ${patterns(model, [id], no_counters)}`)
 			.join(Pp.comma),
 		Rule_printer.print_delta_tokens(names, decompiled),
 		`removes (${changes(rule.removed)})`,
@@ -127,16 +126,16 @@ export function elementary_rule(
 // Interventions
 
 export function modification(
-	no_counters: boolean,
 	model: Model.t,
 	modification: Interventions.modification,
+	no_counters = false,
 ): string {
 	const expr = ([expr]: Loc.annoted<Primitives.alg_expr>) =>
-		alg_expr(no_counters, model, expr);
+		alg_expr(model, expr, no_counters);
 	const text = (pieces: Primitives.print_expr) =>
-		print_expr(no_counters, model, pieces);
+		print_expr(model, pieces, no_counters);
 	const pattern = (ids: readonly Pattern.id[]) =>
-		patterns(no_counters, model, ids);
+		patterns(model, ids, no_counters);
 	const { effect, to_file } = Marks;
 	switch (modification.kind) {
 		case "Plot_entry":
@@ -145,7 +144,7 @@ export function modification(
 			return Pp.words(
 				effect.apply,
 				expr(modification.times),
-				decompiled_rule(no_counters, false, model, modification.rule),
+				decompiled_rule(model, modification.rule, false, no_counters),
 			);
 		case "Update":
 			return Pp.words(
@@ -206,41 +205,41 @@ export function modification(
 }
 
 export const perturbation = (
-	no_counters: boolean,
 	model: Model.t,
 	{ alarm, condition, effect, repeat }: Interventions.perturbation,
+	no_counters = false,
 ): string =>
 	Pp.words(
 		Pp.option(
-			(time) => `${Marks.intervention.alarm} ${Nbr.print_operand(time).text}`,
 			alarm,
+			(time) => `${Marks.intervention.alarm} ${Nbr.print_operand(time).text}`,
 		),
-		bool_expr(no_counters, model, Loc.value(condition)),
+		bool_expr(model, Loc.value(condition), no_counters),
 		Marks.intervention.do,
 		...effect.map(
-			(one) => modification(no_counters, model, one) + Marks.end_of_effect,
+			(one) => modification(model, one, no_counters) + Marks.end_of_effect,
 		),
 		Marks.intervention.repeat,
-		bool_expr(no_counters, model, Loc.value(repeat)),
+		bool_expr(model, Loc.value(repeat), no_counters),
 	);
 
 // Whole models
 
 function declarations(
-	no_counters: boolean,
 	model: Model.t,
 	rules: readonly string[],
-	observables?: readonly string[],
+	observables: readonly string[] | undefined,
+	no_counters = false,
 ): string {
 	const { statement } = Marks;
 	const { signatures } = model.domain;
 	const print = ([expr]: Loc.annoted<Primitives.alg_expr>) =>
-		alg_expr(no_counters, model, expr);
+		alg_expr(model, expr, no_counters);
 	const groups: readonly (readonly string[])[] = [
 		[
 			// Patterns may ask for bonds that no rule makes.
 			no_counters
-				? Contact_map.print_duvov(true, signatures, model.contact_map)
+				? Contact_map.print_duvov(model.contact_map, true, signatures)
 				: Signature.print(signatures),
 		],
 		model.tokens.decls.map(([name]) => `${statement.token} ${name}`),
@@ -257,7 +256,7 @@ function declarations(
 		rules,
 		model.interventions.flatMap((one) =>
 			one.effect.length > 0
-				? `${statement.intervention} ${perturbation(no_counters, model, one)}`
+				? `${statement.intervention} ${perturbation(model, one, no_counters)}`
 				: [],
 		),
 	];
@@ -269,34 +268,35 @@ function declarations(
 
 /** `observables` are the texts of those that are plotted, if they are known. */
 export function env_duvov(
-	no_counters: boolean,
 	model: Model.t,
 	observables?: readonly string[],
+	no_counters = false,
 ): string {
 	const names = Model.names(model, no_counters);
 	const rules = model.ast_rules.map(({ label, rule: [rule] }) =>
 		Pp.words(
-			Pp.option(([name]) => Marks.within(Marks.label, name), label),
+			Pp.option(label, ([name]) => Marks.within(Marks.label, name)),
 			Rule_printer.print_rule(names, true, rule),
 		),
 	);
-	return declarations(no_counters, model, rules, observables);
+	return declarations(model, rules, observables, no_counters);
 }
 
 /** With each compiled rule as a rule of its own. */
-export const decompiled_env = (no_counters: boolean, model: Model.t): string =>
+export const decompiled_env = (model: Model.t, no_counters = false): string =>
 	declarations(
-		no_counters,
 		model,
-		model.rules.map((rule) => decompiled_rule(no_counters, true, model, rule)),
+		model.rules.map((rule) => decompiled_rule(model, rule, true, no_counters)),
+		undefined,
+		no_counters,
 	);
 
 /** With the compiled rules as comments behind the model. */
-export const env = (no_counters: boolean, model: Model.t): string =>
+export const env = (model: Model.t, no_counters = false): string =>
 	[
-		env_duvov(no_counters, model),
+		env_duvov(model, undefined, no_counters),
 		...model.rules.map(
 			(rule, id) =>
-				`${Marks.line_comment} ${id}: ${elementary_rule(no_counters, model, rule)}`,
+				`${Marks.line_comment} ${id}: ${elementary_rule(model, rule, no_counters)}`,
 		),
 	].join(Pp.line_break);

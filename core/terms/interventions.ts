@@ -127,18 +127,18 @@ function map_expr_modification(
 		case "Cflow_off":
 			return modification;
 		case "Iter_rule": {
-			const rule = Primitives.map_expr_rule(f, modification.rule);
+			const rule = Primitives.map_expr_rule(modification.rule, f);
 			return { ...modification, times: f(modification.times), rule };
 		}
 		case "Update":
 			return { ...modification, value: f(modification.value) };
 		case "Print": {
-			const text = Primitives.map_expr_print(f, modification.text);
-			const file = Primitives.map_expr_print(f, modification.file);
+			const text = Primitives.map_expr_print(modification.text, f);
+			const file = Primitives.map_expr_print(modification.file, f);
 			return { ...modification, file, text };
 		}
 		default: {
-			const file = Primitives.map_expr_print(f, modification.file);
+			const file = Primitives.map_expr_print(modification.file, f);
 			return { ...modification, file };
 		}
 	}
@@ -146,9 +146,9 @@ function map_expr_modification(
 
 /** Takes `repeat` first and the condition last. */
 export function map_expr_perturbation(
+	perturbation: perturbation,
 	f_alg: Primitives.map_expr,
 	f_bool: map_bool,
-	perturbation: perturbation,
 ): perturbation {
 	const repeat = f_bool(perturbation.repeat);
 	const effect = perturbation.effect.map((modification) =>

@@ -33,12 +33,12 @@ export type link<port, agent_type, annotation> =
 
 /** What stands between the brackets of `x[y.B]`. */
 export function print_link<port, agent_type, annotation>(
+	link: link<port, agent_type, annotation>,
 	printers: {
 		readonly port: (port: port, agent_type: agent_type) => string;
 		readonly agent_type: (agent_type: agent_type) => string;
 		readonly annotation: (annotation: annotation) => string;
 	},
-	link: link<port, agent_type, annotation>,
 ): string {
 	switch (link.kind) {
 		case "ANY_FREE":
@@ -199,8 +199,8 @@ export const tested_state = (state: rule_internal): number | undefined =>
 	"from" in state ? state.from : undefined;
 
 export const agent_to_erased = (
-	signatures: Signature.s,
 	agent: rule_agent,
+	signatures: Signature.s,
 ): rule_agent =>
 	with_sites(
 		agent,
@@ -213,7 +213,7 @@ export const agent_to_erased = (
 			const from = tested_state(state);
 			if (from !== undefined) return { kind: "Val_erased", from };
 			const has_states =
-				Signature.default_internal_state(agent.ra_type, site, signatures) !==
+				Signature.default_internal_state(signatures, agent.ra_type, site) !==
 				undefined;
 			return { kind: has_states ? "Any_erased" : "Any_state" };
 		}),

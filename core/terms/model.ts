@@ -50,7 +50,7 @@ export type initial_state = readonly (readonly [
 
 // Looking things up
 
-export const num_of_alg = (name: Loc.annoted<string>, model: t): number =>
+export const num_of_alg = (model: t, name: Loc.annoted<string>): number =>
 	NamedDecls.elt_id(model.algs, name, "variable");
 
 /** Rules of the model text are numbered from 1. */
@@ -62,8 +62,8 @@ export const get_ast_rule_with_label = (
 
 /** Where the rate stands in the text, or the one for agents that hang together. */
 export function get_ast_rule_rate_pos(
-	unary: boolean,
 	model: t,
+	unary: boolean,
 	syntactic_rule: number,
 ): Loc.t {
 	const [{ rate, unary_rate }] = get_ast_rule_with_label(
@@ -79,7 +79,7 @@ export function get_ast_rule_rate_pos(
 }
 
 /** The compiled rules that come from a rule with this label, the last one first. */
-export function nums_of_rule(name: string, model: t): readonly number[] {
+export function nums_of_rule(model: t, name: string): readonly number[] {
 	const found: number[] = [];
 	model.rules.forEach(({ syntactic_rule }, id) => {
 		const { label } = get_ast_rule_with_label(model, syntactic_rule);
@@ -111,14 +111,14 @@ export const expressions = ({
 
 /** Visits everything that the expressions of the model count. */
 export const fold_mixture_in_expr = <Acc>(
-	f: (acc: Acc, mix: Primitives.pattern_count) => Acc,
-	start: Acc,
 	model: t,
+	start: Acc,
+	f: (acc: Acc, mix: Primitives.pattern_count) => Acc,
 ): Acc =>
 	[
 		...expressions(model),
 		...model.interventions.flatMap(Interventions.expressions_of_perturbation),
-	].reduce((acc, expr) => Alg_expr.fold_on_mixture(f, acc, expr), start);
+	].reduce((acc, expr) => Alg_expr.fold_on_mixture(expr, acc, f), start);
 
 // Before a run
 
@@ -130,41 +130,41 @@ export type overrides = readonly (readonly [
 
 type definition = readonly [string, Loc.annoted<Primitives.alg_expr>];
 
-function overwritten(overrides: overrides, { algs }: t): definition[] {
+function overwritten({ algs }: t, overrides: overrides): definition[] {
 	const definitions = [...algs.decls];
 	for (const [id, value] of overrides)
 		definitions[id] = [definitions[id][0], Loc.annot_with_dummy(value)];
 	return definitions;
 }
 
-export const overwrite_vars = (overrides: overrides, model: t): t => ({
+export const overwrite_vars = (model: t, overrides: overrides): t => ({
 	...model,
-	algs: { ...model.algs, decls: overwritten(overrides, model) },
+	algs: { ...model.algs, decls: overwritten(model, overrides) },
 });
 
 /** Computes whatever does not depend on the run. */
 export function propagate_constant(
+	model: t,
 	known: Omit<Alg_constants.propagation<Primitives.pattern_count>, "variables">,
 	overrides: overrides,
-	model: t,
 ): t {
 	// Each definition is computed with those before it, which are already done.
-	const variables = overwritten(overrides, model);
+	const variables = overwritten(model, overrides);
 	const all_known = { ...known, variables };
 	const alg = (expr: Loc.annoted<Primitives.alg_expr>) =>
-		Alg_constants.propagate_constant(all_known, expr);
+		Alg_constants.propagate_constant(expr, all_known);
 	const bool = (expr: Loc.annoted<Primitives.bool_expr>) =>
-		Alg_constants.propagate_constant(all_known, expr);
+		Alg_constants.propagate_constant(expr, all_known);
 	variables.forEach(([name, definition], id) => {
 		variables[id] = [name, alg(definition)];
 	});
 	const interventions = model.interventions.map((intervention) =>
-		Interventions.map_expr_perturbation(alg, bool, intervention),
+		Interventions.map_expr_perturbation(intervention, alg, bool),
 	);
 	return {
 		...model,
 		interventions,
-		rules: model.rules.map((rule) => Primitives.map_expr_rule(alg, rule)),
+		rules: model.rules.map((rule) => Primitives.map_expr_rule(rule, alg)),
 		observables: model.observables.map(alg),
 		algs: { ...model.algs, decls: variables },
 	};
@@ -203,7 +203,7 @@ export const print_agent = (model: t | undefined, type: number): string =>
 		: Signature.print_agent(model.domain.signatures, type);
 
 /** What rules need to be printed as model text. */
-export const names = (model: t, no_counters: boolean): Rule_printer.names => ({
+export const names = (model: t, no_counters = false): Rule_printer.names => ({
 	signatures: model.domain.signatures,
 	counters_info: model.domain.counters_info,
 	no_counters,

@@ -79,8 +79,8 @@ export type map_expr = (expr: Loc.annoted<alg_expr>) => Loc.annoted<alg_expr>;
 
 /** Changes the same ones; token changes come first and the rate last. */
 export function map_expr_rule(
-	f: map_expr,
 	rule: elementary_rule,
+	f: map_expr,
 ): elementary_rule {
 	const delta_tokens = rule.delta_tokens.map(
 		([quantity, token]) => [f(quantity), token] as const,
@@ -98,8 +98,8 @@ export const expressions_of_print = (
 	pieces.flatMap((piece) => (piece.kind === "Expr_piece" ? [piece.expr] : []));
 
 export const map_expr_print = <mix, id, new_mix, new_id>(
-	f: (expr: Alg_expr.annoted<mix, id>) => Alg_expr.annoted<new_mix, new_id>,
 	pieces: readonly print_piece<mix, id>[],
+	f: (expr: Alg_expr.annoted<mix, id>) => Alg_expr.annoted<new_mix, new_id>,
 ): readonly print_piece<new_mix, new_id>[] =>
 	pieces.map((piece) =>
 		piece.kind === "Expr_piece" ? { ...piece, expr: f(piece.expr) } : piece,
@@ -107,8 +107,8 @@ export const map_expr_print = <mix, id, new_mix, new_id>(
 
 /** `"snap"`, or `("snap-" . [E] . ".json")` */
 export function print_print_expr<mix, id>(
-	print_expr: (expr: Alg_expr.t<mix, id>) => string,
 	pieces: readonly print_piece<mix, id>[],
+	print_expr: (expr: Alg_expr.t<mix, id>) => string,
 ): string {
 	const texts = pieces.map((piece) =>
 		piece.kind === "Text_piece"

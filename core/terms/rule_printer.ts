@@ -30,21 +30,18 @@ const print_rule_link = (
 	link_types: boolean,
 	link: LDuvov.rule_link,
 ): string =>
-	LDuvov.print_link(
-		{
-			port: (site, agent_type) =>
-				Signature.print_site(signatures, agent_type, site),
-			agent_type: (agent_type) => Signature.print_agent(signatures, agent_type),
-			annotation: ({ agent_type, site }) =>
-				link_types
-					? Marks.within(
-							Marks.comment,
-							Signature.print_binding_type(signatures, agent_type, site),
-						)
-					: "",
-		},
-		link,
-	);
+	LDuvov.print_link(link, {
+		port: (site, agent_type) =>
+			Signature.print_site(signatures, agent_type, site),
+		agent_type: (agent_type) => Signature.print_agent(signatures, agent_type),
+		annotation: ({ agent_type, site }) =>
+			link_types
+				? Marks.within(
+						Marks.comment,
+						Signature.print_binding_type(signatures, agent_type, site),
+					)
+				: "",
+	});
 
 // Counters
 
@@ -77,7 +74,7 @@ function counter_reader(
 		const [link] = agent.ra_ports[before].link;
 		if (link.kind === "Bond") tested.set(link.bond, agent);
 	}
-	const added = Raw_mixture.counter_reader(signatures, created);
+	const added = Raw_mixture.counter_reader(created, signatures);
 	return ({ link: [first], switching }) => {
 		if (first.kind !== "Bond" || first.annotation.agent_type !== id)
 			return undefined;
@@ -226,10 +223,10 @@ const is_shown = (
 
 /** The edit notation: changes stand inside the agents, and new agents at the end. */
 export function print_rule_mixture(
+	mixture: LDuvov.rule_mixture,
+	created: Raw_mixture.t,
 	vocabulary: vocabulary,
 	link_types: boolean,
-	created: Raw_mixture.t,
-	mixture: LDuvov.rule_mixture,
 ): string {
 	const { signatures, no_counters } = vocabulary;
 	const read = counter_reader(signatures, mixture, created);
@@ -258,7 +255,7 @@ export function print_rule_mixture(
 		});
 	return [
 		...agents,
-		...Raw_mixture.print_agents(no_counters, true, vocabulary, created),
+		...Raw_mixture.print_agents(created, no_counters, true, vocabulary),
 	].join(Pp.comma);
 }
 
@@ -295,10 +292,10 @@ function print_sides(vocabulary: vocabulary, rule: LDuvov.rule): string {
 				}),
 	);
 	const created = Raw_mixture.print_agents(
+		rule.created,
 		no_counters,
 		false,
 		vocabulary,
-		rule.created,
 	);
 	const nobody = created.map(() => Marks.agent.absent);
 	return Pp.words(
@@ -336,14 +333,11 @@ export const print_expr = (
 	names: names,
 	expr: LDuvov.alg_expr | LDuvov.bool_expr,
 ): string =>
-	Alg_expr.print(
-		{
-			pattern_count: (mixture) => print_rule_mixture(names, false, [], mixture),
-			token: names.token,
-			variable: names.variable,
-		},
-		expr,
-	);
+	Alg_expr.print(expr, {
+		pattern_count: (mixture) => print_rule_mixture(mixture, [], names, false),
+		token: names.token,
+		variable: names.variable,
+	});
 
 /** `| 1 atp, 2 adp`; nothing for a rule that changes no token */
 export function print_delta_tokens(
@@ -363,27 +357,25 @@ export const print_rates = (
 	names: names,
 	{ rate, unary_rate }: LDuvov.rule,
 ): string =>
-	`${Marks.rule.rate} ${print_rates_one_dir(
-		([expr]) => print_expr(names, expr),
-		rate,
-		unary_rate,
+	`${Marks.rule.rate} ${print_rates_one_dir(rate, unary_rate, ([expr]) =>
+		print_expr(names, expr),
 	)}`;
 
 /** The rates of one direction, without the mark in front. */
 export const print_rates_one_dir = <rate>(
-	print: (rate: rate) => string,
-	rate: rate,
+	rate: NoInfer<rate>,
 	unary_rate: LDuvov.unary_rate<rate> | undefined,
+	print: (rate: rate) => string,
 ): string =>
 	print(rate) +
 	Pp.option(
+		unary_rate,
 		({ rate, max_distance }) =>
 			Marks.within(
 				Marks.unary_rate,
 				print(rate) +
-					Pp.option(print, max_distance, ` ${Marks.rule.distance} `),
+					Pp.option(max_distance, print, ` ${Marks.rule.distance} `),
 			),
-		unary_rate,
 		Pp.space,
 	);
 
@@ -395,7 +387,7 @@ export function print_rule(
 ): string {
 	return Pp.words(
 		full || rule.edit_style
-			? print_rule_mixture(names, false, rule.created, rule.mixture)
+			? print_rule_mixture(rule.mixture, rule.created, names, false)
 			: print_sides(names, rule),
 		print_delta_tokens(names, rule),
 		full ? print_rates(names, rule) : "",

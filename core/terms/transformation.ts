@@ -31,34 +31,32 @@ export type t<agent> =
 
 /** The transformation itself if no agent changes. */
 export const map_agent = <A, B>(
-	f: (agent: A) => B,
 	transformation: t<A>,
-): t<B> => Instantiation.subst_map_fact(f, transformation) as t<B>;
+	f: (agent: A) => B,
+): t<B> => Instantiation.subst_map_fact(transformation, f) as t<B>;
 
 export const rename = (
+	transformation: t<Matching_agent.t>,
 	component: number,
 	renumber: (node: number) => number,
-	transformation: t<Matching_agent.t>,
 ): t<Matching_agent.t> =>
-	map_agent(
-		(agent) => Matching_agent.rename(component, renumber, agent),
-		transformation,
+	map_agent(transformation, (agent) =>
+		Matching_agent.rename(agent, component, renumber),
 	);
 
 export const concretize = (
-	instance: Matching_agent.instance,
 	transformation: t<Matching_agent.t>,
+	instance: Matching_agent.instance,
 ): t<Agent.t> =>
-	map_agent(
-		(agent) => Matching_agent.concretize(instance, agent),
-		transformation,
+	map_agent(transformation, (agent) =>
+		Matching_agent.concretize(agent, instance),
 	);
 
 /** A bond is the same from either end. */
 export function equal<A>(
-	equal_agent: (a: A, b: A) => boolean,
 	a: t<A>,
 	b: t<A>,
+	equal_agent: (a: A, b: A) => boolean,
 ): boolean {
 	const equal_site = (x: site<A>, y: site<A>) =>
 		x.site === y.site && equal_agent(x.agent, y.agent);
@@ -84,15 +82,15 @@ export function equal<A>(
 
 /** In the manner of model text: `A(x[.])` */
 export function print(
-	signatures: Signature.s | undefined,
 	transformation: t<Matching_agent.t>,
+	signatures: Signature.s | undefined,
 ): string {
 	const in_agent = (agent: Matching_agent.t, sites: string) =>
-		Matching_agent.print(signatures, agent) + Marks.within(Marks.sites, sites);
+		Matching_agent.print(agent, signatures) + Marks.within(Marks.sites, sites);
 	const with_link = ({ agent, site }: site<Matching_agent.t>, link: string) =>
 		in_agent(
 			agent,
-			Matching_agent.print_site(signatures, agent, site) +
+			Matching_agent.print_site(agent, signatures, site) +
 				Marks.within(Marks.in_link, link),
 		);
 	switch (transformation.kind) {
@@ -113,8 +111,8 @@ export function print(
 			return in_agent(
 				agent,
 				Matching_agent.print_internal(
-					signatures,
 					agent,
+					signatures,
 					site,
 					transformation.state,
 				),
@@ -124,7 +122,7 @@ export function print(
 			const { agent, site } = transformation.site;
 			return in_agent(
 				agent,
-				Matching_agent.print_site(signatures, agent, site) +
+				Matching_agent.print_site(agent, signatures, site) +
 					Marks.within(Marks.in_state, Marks.any_state),
 			);
 		}

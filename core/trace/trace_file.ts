@@ -116,15 +116,15 @@ export const dictionary: Json.t = Json.object([
 
 /** Everything before the first step. The steps follow, with commas between them. */
 export function init_trace_file(
-	sink: Json.sink,
 	model: Model.t,
+	sink: Json.sink,
 	uuid?: number,
 ): void {
 	sink(uuid === undefined ? "{" : `{"uuid":"${uuid}",`);
 	sink('"dict":');
-	Json.write(sink, dictionary);
+	Json.write(dictionary, sink);
 	sink(',"model":');
-	JsonUtil.write(Model.codec, sink, model);
+	JsonUtil.write(model, Model.codec, sink);
 	sink(',"trace":[');
 }
 
@@ -165,14 +165,14 @@ function read_trace_headers(lexer: Json.lexer): number | undefined {
 
 function read_model(lexer: Json.lexer): Model.t {
 	read_key(lexer, "model");
-	return JsonUtil.read(Model.codec, lexer);
+	return JsonUtil.read(lexer, Model.codec);
 }
 
 /** Goes through the steps of a trace. A run that was cut short may lack the last brace. */
 export function fold_trace<Acc>(
-	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
-	start: (model: Model.t) => Acc,
 	lexer: Json.lexer,
+	start: (model: Model.t) => Acc,
+	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
 ): readonly [model: Model.t, result: Acc] {
 	Json.expect(lexer, "{");
 	read_trace_headers(lexer);
@@ -181,7 +181,7 @@ export function fold_trace<Acc>(
 	read_key(lexer, "trace");
 	let acc = start(model);
 	Json.iter_list(lexer, () => {
-		acc = f(model, acc, JsonUtil.read(step_codec, lexer));
+		acc = f(model, acc, JsonUtil.read(lexer, step_codec));
 	});
 	Json.accept(lexer, "}");
 	return [model, acc];
@@ -203,12 +203,12 @@ function reading<T>(file: string, read: () => T): T {
 }
 
 export const fold_trace_file = <Acc>(
-	host: files,
-	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
-	start: (model: Model.t) => Acc,
 	file: string,
+	host: files,
+	start: (model: Model.t) => Acc,
+	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
 ): readonly [model: Model.t, result: Acc] =>
-	reading(file, () => fold_trace(f, start, Json.lexer(host.read_chunks(file))));
+	reading(file, () => fold_trace(Json.lexer(host.read_chunks(file)), start, f));
 
 /** The beginning of the file only. */
 export const get_headers_from_file = (

@@ -39,28 +39,28 @@ export function print_event_kind_dot_annot(
 
 /** `compact` leaves it at the name. */
 export function print_event(
-	compact: boolean,
 	model: model,
 	kind: Trace.event_kind,
 	event: Instantiation.event<Agent.t>,
+	compact: boolean,
 ): string {
 	const name = print_event_kind(model, kind);
 	if (compact) return name;
 	const signatures = model?.domain.signatures;
 	const tests = [...event.tests, event.connectivity_tests].map((group) =>
-		group.map((test) => Instantiation.print_concrete_test(signatures, test)),
+		group.map((test) => Instantiation.print_concrete_test(test, signatures)),
 	);
 	const actions = event.actions.map((action) =>
-		Instantiation.print_concrete_action(signatures, action),
+		Instantiation.print_concrete_action(action, signatures),
 	);
 	const broken = event.side_effects_src.map(
 		([{ agent, site }, bond]) =>
-			Agent.print(signatures, true, agent) +
+			Agent.print(agent, signatures, true) +
 			Marks.link.of +
-			Agent.print_site(signatures, agent, site) +
+			Agent.print_site(agent, signatures, site) +
 			Marks.within(
 				Marks.in_link,
-				Instantiation.print_concrete_binding_state(signatures, bond),
+				Instantiation.print_concrete_binding_state(bond, signatures),
 			),
 	);
 	return Pp.words(
@@ -84,20 +84,20 @@ export function print_step(
 			return "";
 		case "RuleEvent":
 		case "InterventionEvent":
-			return print_event(compact, model, event_kind(step), step.event);
+			return print_event(model, event_kind(step), step.event, compact);
 		case "InitialState":
 			return compact
 				? "initial state"
 				: Pp.words(
 						"initial state",
 						...step.actions.map((one) =>
-							Instantiation.print_concrete_action(signatures, one),
+							Instantiation.print_concrete_action(one, signatures),
 						),
 					);
 		case "Observation": {
 			const tests = step.tests
 				.flat()
-				.map((test) => Instantiation.print_concrete_test(signatures, test));
+				.map((test) => Instantiation.print_concrete_test(test, signatures));
 			return Pp.words(`observation ${step.name}`, ...(compact ? [] : tests));
 		}
 	}

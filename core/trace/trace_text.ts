@@ -46,7 +46,7 @@ export function take(text: t): string {
 }
 
 export function write_step(text: t, step: Trace.step): void {
-	const json = JsonUtil.string_of_write(Trace_file.step_codec, step);
+	const json = JsonUtil.string_of_write(step, Trace_file.step_codec);
 	const encoded = new TextEncoder().encode(json);
 	make_room(text, encoded.length + 1);
 	separate(text);
@@ -110,7 +110,7 @@ export function write_event(
 
 const form_of = (step: Trace.step): form =>
 	Uint8Array.from(
-		JsonUtil.string_of_write(Trace_file.step_codec, step).replace(
+		JsonUtil.string_of_write(step, Trace_file.step_codec).replace(
 			/2000000(\d{3})(\.5)?/g,
 			(_, gap) => String.fromCharCode(first_gap + Number(gap)),
 		),
