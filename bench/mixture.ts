@@ -36,14 +36,14 @@ for (const agents of [1_000, 100_000, 1_000_000]) {
 			const a = below(agents);
 			const b = Edges.partner(edges, a, 0);
 			if (b >= 0) {
-				Edges.remove_link(a, 0, b, 0, edges);
+				Edges.remove_link(edges, a, 0, b, 0);
 				Edges.add_free(edges, a, 0);
 				Edges.add_free(edges, b, 0);
 				return 3;
 			}
 			const other = below(agents);
 			if (Edges.partner(edges, other, 0) >= 0 || other === a) return 0;
-			Edges.add_link(a, 0, other, 0, edges);
+			Edges.add_link(edges, a, 0, other, 0);
 			return 1;
 		});
 		if (with_components) continue;
@@ -55,7 +55,7 @@ for (const agents of [1_000, 100_000, 1_000_000]) {
 		measure("agents", agents, () => {
 			const a = below(agents);
 			const b = Edges.partner(edges, a, 0);
-			if (b >= 0) Edges.remove_link(a, 0, b, 0, edges);
+			if (b >= 0) Edges.remove_link(edges, a, 0, b, 0);
 			Edges.remove_agent(edges, a);
 			Edges.add_agent(edges, undefined, sigs, 0);
 			return 2;

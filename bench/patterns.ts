@@ -48,10 +48,10 @@ function observations(matcher: Matching.t, edges: Edges.t): number {
 		observables_from_link(matcher, edges, agent, site, found);
 		const partner = agents + 5 * agent + site;
 		if (Edges.partner(edges, agent, site) === partner) {
-			Edges.remove_link(agent, site, partner, 0, edges);
+			Edges.remove_link(edges, agent, site, partner, 0);
 			Edges.add_free(edges, agent, site);
 			Edges.add_free(edges, partner, 0);
-		} else Edges.add_link(agent, site, partner, 0, edges);
+		} else Edges.add_link(edges, agent, site, partner, 0);
 		observables_from_link(matcher, edges, agent, site, found);
 	}
 	return 200_000;

@@ -17,7 +17,7 @@ function mixture(size: number, is_bound: (id: number) => boolean): Edges.t {
 		Edges.add_internal(edges, id, 2, 0);
 	}
 	for (let id = 0; id < size; id++)
-		if (is_bound(id)) Edges.add_link(id, 0, (id + 1) % size, 1, edges);
+		if (is_bound(id)) Edges.add_link(edges, id, 0, (id + 1) % size, 1);
 	return edges;
 }
 

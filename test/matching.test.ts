@@ -125,7 +125,7 @@ function random_changes(
 		const partner = Edges.partner(edges, agent, site);
 		const partner_site = Edges.partner_site(edges, agent, site);
 		show(false, agent, { links: [site] });
-		Edges.remove_link(agent, site, partner, partner_site, edges);
+		Edges.remove_link(edges, agent, site, partner, partner_site);
 		Edges.add_free(edges, agent, site);
 		Edges.add_free(edges, partner, partner_site);
 		show(true, agent, { links: [site] });
@@ -156,7 +156,7 @@ function random_changes(
 		if (agent === partner && site === partner_site) return;
 		show(false, agent, { links: [site] });
 		show(false, partner, { links: [partner_site] });
-		Edges.add_link(agent, site, partner, partner_site, edges);
+		Edges.add_link(edges, agent, site, partner, partner_site);
 		show(true, agent, { links: [site] });
 	};
 
@@ -287,23 +287,23 @@ test("counters are followed by the bond that holds their chain", () => {
 	const add = (type: number) => Edges.add_agent(edges, undefined, sigs, type);
 	const [counted, first] = [add(0), add(1)];
 	Edges.add_free(edges, first, 1);
-	Edges.add_link(counted, 0, first, 0, edges);
+	Edges.add_link(edges, counted, 0, first, 0);
 	update(edges, true, counted, { links: [0] });
 	let value = 0;
 	for (const up of [true, true, false, true, true, true, false, false]) {
 		const top = Edges.partner(edges, counted, 0);
 		update(edges, false, counted, { links: [0] });
-		Edges.remove_link(counted, 0, top, 0, edges);
+		Edges.remove_link(edges, counted, 0, top, 0);
 		if (up) {
 			const unit = add(1);
-			Edges.add_link(unit, 1, top, 0, edges);
-			Edges.add_link(counted, 0, unit, 0, edges);
+			Edges.add_link(edges, unit, 1, top, 0);
+			Edges.add_link(edges, counted, 0, unit, 0);
 			value++;
 		} else {
 			const next = Edges.partner(edges, top, 1);
-			Edges.remove_link(top, 1, next, 0, edges);
+			Edges.remove_link(edges, top, 1, next, 0);
 			Edges.remove_agent(edges, top);
-			Edges.add_link(counted, 0, next, 0, edges);
+			Edges.add_link(edges, counted, 0, next, 0);
 			value--;
 		}
 		update(edges, true, counted, { links: [0] });

@@ -31,25 +31,25 @@ test("a site is missing, free or bound", () => {
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
 	Edges.add_free(edges, a, 1);
 	expect(shown()).toEqual([true, Edges.free, undefined]);
-	Edges.add_link(a, 1, b, 0, edges);
+	Edges.add_link(edges, a, 1, b, 0);
 	expect(shown()).toEqual([false, b, { agent: { id: b, type: 1 }, site: 0 }]);
 	expect(Edges.link_exists(edges, b, 0, a, 1)).toBe(true);
 	expect(Edges.exists_fresh(edges, a, 1, 1, 0)).toBe(b);
 	expect(Edges.exists_fresh(edges, a, 1, 0, 0)).toBeUndefined();
-	expect(() => Edges.remove_free(edges, a, 1)).toThrow("the site is bound");
+	expect(() => Edges.remove_free(edges, a, 1)).toThrow("the site is not free");
 
 	const before = Edges.copy(edges);
-	Edges.remove_link(a, 1, b, 0, edges);
+	Edges.remove_link(edges, a, 1, b, 0);
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
 	expect(Edges.link_exists(before, a, 1, b, 0)).toBe(true);
 
 	Edges.add_internal(edges, a, 0, 1);
-	expect(Edges.is_internal(edges, 1, a, 0)).toBe(true);
+	expect(Edges.is_internal(edges, a, 0, 1)).toBe(true);
 	expect(Edges.remove_internal(edges, a, 0)).toBe(1);
 	expect(() => Edges.get_internal(edges, a, 0)).toThrow(
 		`Site 0 of agent ${a} has no state`,
 	);
-	expect(() => Edges.add_link(a, 1, b, 1, edges)).toThrow("no site 1");
+	expect(() => Edges.is_free(edges, b, 1)).toThrow("no site 1");
 	expect(shown()).toEqual([false, Edges.missing, undefined]);
 	expect(() => Edges.get_sort(edges, 7)).toThrow("Agent 7 has no type");
 
@@ -57,7 +57,7 @@ test("a site is missing, free or bound", () => {
 	const c = Edges.add_agent(edges, 9, sigs, 1);
 	const others = Edges.all_agents_where(edges, (_, type) => type === 1);
 	expect(
-		IntCollection.fold(others, [] as number[], (id, ids) => [...ids, id]),
+		IntCollection.fold(others, [] as number[], (ids, id) => [...ids, id]),
 	).toEqual([c]);
 	expect(Edges.debug_print(edges)).toBe(
 		"0: type 0 (0[?] 1[?] 2[?])\n9: type 1 (0[?])",
@@ -103,7 +103,7 @@ test.each([
 			const to = Edges.link_destination(edges, id, site);
 			if (to === undefined) return;
 			const old = Edges.get_connected_component(edges, id);
-			const made = Edges.remove_link(id, site, to.agent.id, to.site, edges);
+			const made = Edges.remove_link(edges, id, site, to.agent.id, to.site);
 			const ends = [id, to.agent.id].map((end) =>
 				Edges.get_connected_component(edges, end),
 			);
@@ -129,7 +129,7 @@ test.each([
 				const names = [id, other].map((end) =>
 					Edges.get_connected_component(edges, end),
 				);
-				const gone = Edges.add_link(id, site, other, other_site, edges);
+				const gone = Edges.add_link(edges, id, site, other, other_site);
 				const kept = Edges.get_connected_component(edges, id);
 				expect(new Set(names)).toEqual(
 					new Set(gone === Edges.no_component ? [kept] : [kept, gone]),
@@ -173,7 +173,7 @@ test("paths are the shortest, within the distance that is allowed", () => {
 		`/*${c}*/A.x-y /*${b}*/A.x-/*${a}*/A.y`,
 	);
 	expect(Paths.is_valid_path(path, edges)).toBe(true);
-	Edges.remove_link(a, 1, b, 0, edges);
+	Edges.remove_link(edges, a, 1, b, 0);
 	expect(Paths.is_valid_path(path, edges)).toBe(false);
 	expect(reached(undefined, [a], [c])).toHaveLength(3);
 	expect(() => Edges.get_connected_component(Edges.empty(false), 0)).toThrow(

@@ -334,7 +334,7 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 		id: Edges.add_agent(edges, undefined, sigs, type),
 		type,
 	}));
-	Edges.add_link(a.id, 0, b.id, 0, edges);
+	Edges.add_link(edges, a.id, 0, b.id, 0);
 	const towards = (agent: Agent.t) =>
 		({
 			kind: "ToNode",
@@ -359,7 +359,7 @@ test("a bond is recognised from either end, and a walk followed in the mixture",
 		true,
 	]);
 	expect(Navigation.concretize(short, b, edges)).toBeUndefined();
-	Edges.remove_link(a.id, 0, b.id, 0, edges);
+	Edges.remove_link(edges, a.id, 0, b.id, 0);
 	expect(walk?.map((step) => Navigation.check_edge(edges, step))).toEqual([
 		false,
 	]);
@@ -422,7 +422,7 @@ test("instances are rebuilt from their roots", () => {
 		);
 	expect(roots(both.id)).toEqual([agents[0]]);
 
-	Edges.add_link(agents[2], 0, agents[1], 1, edges);
+	Edges.add_link(edges, agents[2], 0, agents[1], 1);
 	const [root] = roots(pair.id);
 	const images = new Int32Array([agents[0], -1, -1]);
 	const place = (node: number) =>

@@ -146,7 +146,7 @@ test("every mention of a pattern in a model is visited", async () => {
 	const mentions = Alg_expr_extra.fold_over_mixtures_in_alg_expr(
 		await model("|A()| + |B()|", "|A()|"),
 		[],
-		(pattern, acc: number[]) => [...acc, pattern],
+		(acc: number[], pattern) => [...acc, pattern],
 	);
 	const [[[a]], [[b]]] = [count_a, count_b];
 	expect(mentions.toSorted((a, b) => a - b)).toEqual([a, a, b]);

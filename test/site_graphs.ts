@@ -63,7 +63,7 @@ export function add(edges: Edges.t, sigs: Signature.s, text: string): number[] {
 			if (bond === undefined) return;
 			const other = ends.get(bond);
 			if (other === undefined) ends.set(bond, [id, site]);
-			else Edges.add_link(...other, id, site, edges);
+			else Edges.add_link(edges, ...other, id, site);
 		});
 		return id;
 	});

@@ -84,7 +84,7 @@ test("random complexes are grouped as a search through all orders groups them", 
 						Edges.partner(edges, other, other_site) < 0 &&
 						!(id === other && site === other_site)
 					)
-						Edges.add_link(id, site, other, other_site, edges);
+						Edges.add_link(edges, id, site, other, other_site);
 				}
 			for (const name of agents) {
 				const component = agents.filter(
@@ -114,9 +114,9 @@ function add_large(
 	const place = (i: number) => ids[(i * step) % size];
 	for (let i = 0; i < size; i++) {
 		Edges.add_internal(edges, place(i), 2, is_marked(i) ? 1 : 0);
-		if (is_closed || i > 0) Edges.add_link(place(i), 0, place(i + 1), 1, edges);
+		if (is_closed || i > 0) Edges.add_link(edges, place(i), 0, place(i + 1), 1);
 		if (has_rungs && i < size / 2)
-			Edges.add_link(place(i), 2, place(i + size / 2), 2, edges);
+			Edges.add_link(edges, place(i), 2, place(i + size / 2), 2);
 	}
 }
 
@@ -150,7 +150,7 @@ test("chains of counter agents are shown as values, and twins not at all", () =>
 		let end: [number, number] = [id, site];
 		for (let i = 0; i < length; i++) {
 			const unit = Edges.add_agent(edges, undefined, counted, 1);
-			Edges.add_link(...end, unit, 0, edges);
+			Edges.add_link(edges, ...end, unit, 0);
 			end = [unit, 1];
 		}
 		Edges.add_free(edges, ...end);

@@ -67,7 +67,7 @@ test("equal elements are counted together", () => {
 
 test("every order is visited, the first chosen element last", () => {
 	const orders = (word: string) =>
-		Tools.fold_over_permutations([...word], [], (order, acc: string[]) => [
+		Tools.fold_over_permutations([...word], [], (acc: string[], order) => [
 			...acc,
 			order.join(""),
 		]);

@@ -94,11 +94,11 @@ export const random = (
 export function fold<A>(
 	{ elts, size }: t,
 	initial: A,
-	f: (element: number, accumulator: A) => A,
+	f: (accumulator: A, element: number) => A,
 ): A {
 	let accumulator = initial;
 	for (let place = 0; place < size; place++)
-		accumulator = f(elts[place], accumulator);
+		accumulator = f(accumulator, elts[place]);
 	return accumulator;
 }
 

@@ -219,10 +219,10 @@ export const to_int = (x: t): number =>
 	x.kind === "I64" ? Number(BigInt.asIntN(32, x.value)) : x.value | 0;
 
 /** Applies the function as many times as the number says. */
-export function iteri<A>(times: t, start: A, f: (i: number, acc: A) => A): A {
+export function iteri<A>(times: t, start: A, f: (acc: A, i: number) => A): A {
 	const end = Math.trunc(Number(times.value));
 	let acc = start;
-	for (let i = 0; i < end; i++) acc = f(i, acc);
+	for (let i = 0; i < end; i++) acc = f(acc, i);
 	return acc;
 }
 

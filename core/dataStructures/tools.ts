@@ -87,13 +87,13 @@ export function array_fold_left2i<A, B, Acc>(
 	a: readonly A[],
 	b: readonly B[],
 	start: Acc,
-	f: (i: number, acc: Acc, a: A, b: B) => Acc,
+	f: (acc: Acc, i: number, a: A, b: B) => Acc,
 ): Acc {
 	if (a.length !== b.length)
 		throw new Failure.Invalid_argument(
 			"Tools.array_fold_left2i: arrays of different lengths",
 		);
-	return a.reduce((acc, x, i) => f(i, acc, x, b[i]), start);
+	return a.reduce((acc, x, i) => f(acc, i, x, b[i]), start);
 }
 
 /** Sorts by small numbers; elements with the same one keep their order. */
@@ -131,11 +131,11 @@ function smash_duplicate_in_ordered_list<K>(
 export function fold_over_permutations<T, Acc>(
 	elements: readonly T[],
 	start: Acc,
-	f: (order: readonly T[], acc: Acc) => Acc,
+	f: (acc: Acc, order: readonly T[]) => Acc,
 ): Acc {
 	let acc = start;
 	const visit = (rest: readonly T[], chosen: readonly T[]): void => {
-		if (rest.length === 0) acc = f(chosen, acc);
+		if (rest.length === 0) acc = f(acc, chosen);
 		rest.forEach((x, i) => {
 			visit(rest.toSpliced(i, 1), [x, ...chosen]);
 		});

@@ -90,7 +90,7 @@ export function remove(
 
 // Complexes that change
 
-/** Follows a new bond of an agent; `absorbed` is what `Edges.bind` answered. */
+/** Follows a new bond of an agent; `absorbed` is what `Edges.add_link` answered. */
 export function merge_cc(
 	roots: t,
 	edges: Edges.t,
@@ -108,7 +108,7 @@ export function merge_cc(
 	}
 }
 
-/** Follows a broken bond between two agents; `part` is what `Edges.unbind` answered. */
+/** Follows a broken bond between two agents; `part` is what `Edges.remove_link` answered. */
 export function break_apart_cc(
 	roots: t,
 	edges: Edges.t,

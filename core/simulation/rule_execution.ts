@@ -47,7 +47,7 @@ export function run(
 				at += 2;
 				break;
 			case Rule_program.free:
-				Edges.set_free(edges, images[code[at + 1]], code[at + 2]);
+				Edges.add_free(edges, images[code[at + 1]], code[at + 2]);
 				at += 3;
 				break;
 			case Rule_program.link:
@@ -71,7 +71,7 @@ export function run(
 				at += 5;
 				break;
 			case Rule_program.set_state:
-				Edges.set_state(
+				Edges.add_internal(
 					edges,
 					images[code[at + 1]],
 					code[at + 2],
@@ -183,7 +183,7 @@ function link(
 	partner: number,
 	partner_site: number,
 ): void {
-	const absorbed = Edges.bind(edges, agent, site, partner, partner_site);
+	const absorbed = Edges.add_link(edges, agent, site, partner, partner_site);
 	if (roots.unary_patterns.length > 0)
 		Roots.merge_cc(roots, edges, agent, absorbed);
 }
@@ -195,7 +195,7 @@ function unlink(
 	partner: number,
 	partner_site: number,
 ): void {
-	const part = Edges.unbind(edges, agent, site, partner, partner_site);
+	const part = Edges.remove_link(edges, agent, site, partner, partner_site);
 	if (roots.unary_patterns.length > 0)
 		Roots.break_apart_cc(roots, edges, agent, partner, part);
 }
@@ -216,7 +216,7 @@ function free_partners(graph: Graph_state.t): void {
 			remove_units(graph, agent);
 			continue;
 		}
-		Edges.set_free(edges, agent, site);
+		Edges.add_free(edges, agent, site);
 		freed.push(agent, site);
 		Matching.observables_from_link(matcher, edges, agent, site, found);
 	}

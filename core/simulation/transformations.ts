@@ -35,11 +35,11 @@ function apply_negative_transformation(
 		case "Linked": {
 			const { site, partner } = transformation;
 			Edges.remove_link(
+				edges,
 				site.agent.id,
 				site.site,
 				partner.agent.id,
 				partner.site,
-				edges,
 			);
 			break;
 		}
@@ -48,11 +48,11 @@ function apply_negative_transformation(
 			const partner = Edges.link_destination(edges, agent.id, site);
 			if (partner !== undefined) {
 				Edges.remove_link(
+					edges,
 					agent.id,
 					site,
 					partner.agent.id,
 					partner.site,
-					edges,
 				);
 				side_effects.push(partner);
 			} else if (Edges.is_free(edges, agent.id, site))
@@ -103,11 +103,11 @@ export function apply_concrete_positive_transf(
 		case "Linked": {
 			const { site, partner } = transformation;
 			Edges.add_link(
+				edges,
 				site.agent.id,
 				site.site,
 				partner.agent.id,
 				partner.site,
-				edges,
 			);
 			break;
 		}

@@ -80,9 +80,9 @@ export function is_free(edges: t, id: number, site: number): boolean {
 
 export function is_internal(
 	edges: t,
-	state: number,
 	id: number,
 	site: number,
+	state: number,
 ): boolean {
 	check(edges, id, site);
 	return Site_tables.state(edges, id, site) === state;
@@ -248,10 +248,18 @@ export function remove_agent(edges: t, id: number): void {
 
 // Changing bonds and states, of agents and sites that are known to be there
 
-export { set_state } from "./site_tables.ts";
-
-export const set_free = (edges: t, id: number, site: number): void =>
+export function add_free(edges: t, id: number, site: number): void {
 	Site_tables.set_link(edges, id, site, Site_tables.free, 0);
+}
+
+/** Makes a free site missing. */
+export function remove_free(edges: t, id: number, site: number): void {
+	Failure.assert(
+		is_free(edges, id, site),
+		"Edges.remove_free: the site is not free",
+	);
+	Site_tables.set_link(edges, id, site, Site_tables.missing, 0);
+}
 
 /** In place of a component: none has changed its name, or none are kept. */
 export const no_component = Components.none;
@@ -260,7 +268,7 @@ export const no_component = Components.none;
  * Binds two sites. Answers the component that has been absorbed by another, which
  * is now that of both agents, or `no_component`.
  */
-export function bind(
+export function add_link(
 	edges: t,
 	id1: number,
 	site1: number,
@@ -278,7 +286,7 @@ export function bind(
  * Breaks a bond; both sites are missing then. Answers the component that has split
  * off, which is now that of one of the agents, or `no_component`.
  */
-export function unbind(
+export function remove_link(
 	edges: t,
 	id1: number,
 	site1: number,
@@ -292,60 +300,21 @@ export function unbind(
 		: Components.split(edges.components, edges, edges.visits, id1, id2);
 }
 
-// The same, with a failure for sites that are not there
-
-export function add_free(edges: t, id: number, site: number): void {
-	check(edges, id, site);
-	set_free(edges, id, site);
-}
-
-/** Makes a free site missing. */
-export function remove_free(edges: t, id: number, site: number): void {
-	check(edges, id, site);
-	Failure.assert(
-		Site_tables.partner(edges, id, site) < 0,
-		"Edges.remove_free: the site is bound",
-	);
-	Site_tables.set_link(edges, id, site, Site_tables.missing, 0);
-}
-
 export function add_internal(
 	edges: t,
 	id: number,
 	site: number,
 	state: number,
 ): void {
-	check(edges, id, site);
 	Site_tables.set_state(edges, id, site, state);
 }
 
 /** Answers the state that the site had. */
 export function remove_internal(edges: t, id: number, site: number): number {
-	check(edges, id, site);
 	const state = Site_tables.state(edges, id, site);
-	Site_tables.set_state(edges, id, site, Site_tables.no_state);
+	add_internal(edges, id, site, Site_tables.no_state);
 	return state;
 }
-
-const with_checked_ends =
-	(change: typeof bind) =>
-	(
-		id1: number,
-		site1: number,
-		id2: number,
-		site2: number,
-		edges: t,
-	): number => {
-		check(edges, id1, site1);
-		check(edges, id2, site2);
-		return change(edges, id1, site1, id2, site2);
-	};
-
-/** Answers what `bind` does. */
-export const add_link = with_checked_ends(bind);
-
-/** Answers what `unbind` does. */
-export const remove_link = with_checked_ends(unbind);
 
 // Text
 

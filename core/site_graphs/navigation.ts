@@ -50,7 +50,7 @@ function dst_is_okay(
 ): boolean {
 	if (arrow.kind === "ToNothing") return Edges.is_free(edges, id, site);
 	if (arrow.kind === "ToInternal")
-		return Edges.is_internal(edges, arrow.state, id, site);
+		return Edges.is_internal(edges, id, site, arrow.state);
 	const { source, site: partner_site } = arrow.port;
 	if (source.kind === "Existing") {
 		const partner = Renaming.apply(renaming, source.id);
@@ -129,7 +129,7 @@ export function check_edge(
 	const id = id_of(source);
 	if (arrow.kind === "ToNothing") return Edges.is_free(edges, id, site);
 	if (arrow.kind === "ToInternal")
-		return Edges.is_internal(edges, arrow.state, id, site);
+		return Edges.is_internal(edges, id, site, arrow.state);
 	const { port } = arrow;
 	return Edges.link_exists(edges, id, site, id_of(port.source), port.site);
 }

@@ -101,10 +101,10 @@ export const site_of_num = (sites: t, site: number): string =>
 export const fold = <Acc>(
 	sites: t,
 	start: Acc,
-	f: (site: number, declaration: site_sig, acc: Acc) => Acc,
+	f: (acc: Acc, site: number, declaration: site_sig) => Acc,
 ): Acc =>
 	sites.decls.reduce(
-		(acc, [, declaration], site) => f(site, declaration, acc),
+		(acc, [, declaration], site) => f(acc, site, declaration),
 		start,
 	);
 

@@ -364,11 +364,11 @@ function diff_unary(
 export function fold_over_mixtures_in_alg_expr<Acc>(
 	model: Model.t,
 	start: Acc,
-	f: (pattern: Pattern.id, acc: Acc) => Acc,
+	f: (acc: Acc, pattern: Pattern.id) => Acc,
 ): Acc {
 	let acc = start;
 	for (const expr of Model.expressions(model))
 		for (const pattern of Primitives.extract_connected_components(expr))
-			acc = f(pattern, acc);
+			acc = f(acc, pattern);
 	return acc;
 }
