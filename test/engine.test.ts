@@ -131,7 +131,7 @@ test("limits and plot points", async () => {
 		nb_rules: 0,
 	});
 	counter.events = 7;
-	expect(() => Counter.fill(() => {}, counter, 0)).toThrow("2 plot points");
+	expect(() => Counter.next_due(counter, 0)).toThrow("2 plot points");
 });
 
 test.each([
@@ -210,11 +210,7 @@ test("a flux map holds what interventions do while it is recorded", async () => 
 
 async function recorded(text: string, with_trace = false) {
 	const done = await run(text, { with_trace });
-	State_interpreter.end_of_simulation(
-		(output) => done.reported.push(output),
-		done.graph,
-		done.state,
-	);
+	State_interpreter.end_of_simulation(done.state);
 	return done;
 }
 
@@ -362,9 +358,7 @@ test("patterns that come up later are counted from then on", async () => {
 	});
 	expect(kinds.size).toBeGreaterThan(20);
 	expect(
-		State_interpreter.do_modifications(() => {}, graph, state, [
-			{ kind: "Stop", file: [] },
-		]),
+		State_interpreter.do_modifications(state, [{ kind: "Stop", file: [] }]),
 	).toBe(true);
 });
 

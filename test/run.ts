@@ -56,27 +56,31 @@ export async function begin(
 		nb_rules: compiled.model.rules.length,
 	});
 	const reported: Data.t[] = [];
-	const { graph, state } = await Start.build_initial_state(
-		async () => {},
-		(output) => reported.push(output),
+	const state = await Start.build_initial_state(
 		compiled.model,
 		compiled.initial_state,
-		counter,
-		Random_state.make(seed),
-		{ with_trace, with_delta_activities },
+		{
+			counter,
+			random_state: Random_state.make(seed),
+			outputs: (output) => reported.push(output),
+			with_trace,
+			with_delta_activities,
+			report_when_stuck: true,
+			max_null_events: 10,
+			sharing: "Compatible_patterns",
+		},
+		async () => {},
 	);
-	return { graph, state, reported };
+	return { graph: state.graph, state, reported };
 }
 
 /** Goes on until the run ends by itself, at a limit, or when `is_enough` says so. */
 export function go_on(
-	{ graph, state, reported }: run,
+	{ state }: run,
 	is_enough: () => boolean = () => false,
 ): void {
-	const outputs = (output: Data.t) => reported.push(output);
-	const settings = { report_when_stuck: true, max_null_events: 10 };
 	do {
-		if (State_interpreter.one_event(outputs, settings, graph, state)) return;
+		if (State_interpreter.one_event(state)) return;
 	} while (!is_enough());
 }
 
@@ -102,8 +106,7 @@ export const printed = (run: run): string[] =>
 
 /** The trace up to now. */
 export function steps(run: run): readonly Trace.step[] {
-	const outputs = (output: Data.t) => run.reported.push(output);
-	Reports.output_trace(outputs, run.graph);
+	Reports.output_trace(run.graph);
 	return all(run, "TraceSteps").flatMap(({ json }) =>
 		JsonUtil.read_of_string(`[${json}]`, JsonUtil.list(Trace_file.step_codec)),
 	);

@@ -14,26 +14,14 @@ import { all, begin, compiled, go_on, type options, type run } from "./run.ts";
 const start = async (model: string, options?: options): Promise<run> =>
 	begin(await compiled(model), options);
 
-const settings = ({ reported }: run): Evaluator.settings => ({
-	outputs: (output) => reported.push(output),
-	sharing: "Compatible_patterns",
-	syntax_version: "V4",
-});
-
-const type = (run: run, effects: string) =>
+const type = ({ state }: run, effects: string) =>
 	Evaluator.do_interactive_directives(
-		settings(run),
-		run.graph,
-		run.state,
+		state,
 		Kparser4.standalone_effect_list(effects),
 	);
 
-const condition = (run: run, text: string) =>
-	Evaluator.get_pause_criteria(
-		settings(run),
-		run.graph,
-		Kparser4.standalone_bool_expr(text),
-	);
+const condition = ({ state }: run, text: string) =>
+	Evaluator.get_pause_criteria(state, Kparser4.standalone_bool_expr(text));
 
 /** Whether the typed condition holds now. */
 const holds = (run: run, text: string): boolean =>

@@ -6,7 +6,6 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Kparser4 from "../grammar/kparser4.ts";
 import * as Evaluator from "../simulation/evaluator.ts";
-import type * as Graph_state from "../simulation/graph_state.ts";
 import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Model_file from "./model_file.ts";
@@ -28,10 +27,9 @@ holds ([T] > 20), an empty line to run on, or "quit".
 export async function ask(
 	host: Host.with_files,
 	outputs: Outputs.t,
-	settings: Evaluator.settings,
-	graph: Graph_state.t,
-	state: State_interpreter.t,
+	run: State_interpreter.t,
 ): Promise<answer> {
+	const { graph } = run;
 	const { counter } = graph;
 	const time = Nbr.short_text(counter.time, 6);
 	host.print_error(
@@ -45,16 +43,14 @@ export async function ask(
 		try {
 			if (!is_effect(line)) {
 				const condition = Kparser4.standalone_bool_expr(line);
-				const until = Evaluator.get_pause_criteria(settings, graph, condition);
+				const until = Evaluator.get_pause_criteria(run, condition);
 				return { kind: "Go_on", until };
 			}
 			const { effects, is_stopped } = Evaluator.do_interactive_directives(
-				settings,
-				graph,
-				state,
+				run,
 				Kparser4.standalone_effect_list(line),
 			);
-			Outputs.input_modifications(outputs, graph.model, counter, effects);
+			Outputs.input_modifications(outputs, graph, effects);
 			if (is_stopped) return { kind: "End" };
 		} catch (error) {
 			if (!ExceptionDefn.is_located(error)) throw error;

@@ -13,11 +13,11 @@ import * as Parameter from "../parameters/parameter.ts";
 import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
 import * as Fluxmap from "../simulation/fluxmap.ts";
+import type * as Graph_state from "../simulation/graph_state.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
 import * as Plot from "../simulation/plot.ts";
 import * as User_graph from "../site_graphs/user_graph.ts";
 import type * as Configuration from "../terms/configuration.ts";
-import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
 import * as Trace_file from "../trace/trace_file.ts";
@@ -319,41 +319,12 @@ function write_document<T>(
 }
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
-export function input_modifications(
+export const input_modifications = (
 	{ inputs }: t,
-	model: Model.t,
-	counter: Counter.t,
+	graph: Graph_state.t,
 	modifications: readonly Interventions.modification[],
-): void {
-	if (modifications.length === 0) return;
-	const effects = modifications.map(
-		(one) => Dezad_uzizovo.modification(model, one) + Marks.end_of_effect,
-	);
-	inputs?.write(note(counter, counter.time, effects.join(Pp.space)));
-}
-
-function note(
-	{ init_time, events }: Counter.t,
-	time: number,
-	effects: string,
-): string {
-	const text = Nbr.short_text(time, 15);
-	// Alarms come at multiples of a time, which can't name one of a run from before 0.
-	const moment =
-		init_time < 0
-			? `${Marks.state_alg_op.TIME_VAR} ${Marks.compare_op.GREATER} ${text}`
-			: `${Marks.intervention.alarm} ${text}`;
-	return (
-		Pp.words(
-			Marks.statement.intervention,
-			moment,
-			Marks.intervention.do,
-			effects,
-			Marks.line_comment,
-			`after event ${events}`,
-		) + Pp.line_break
-	);
-}
+): void =>
+	inputs?.write(Initial_inputs.print_modifications(graph, modifications));
 
 // The end
 
@@ -375,7 +346,11 @@ export function close(
 	activities?.channel.close();
 	if (end_by_user !== undefined)
 		inputs?.write(
-			note(counter, end_by_user, Marks.effect.stop + Marks.end_of_effect),
+			Initial_inputs.note(
+				counter,
+				end_by_user,
+				Marks.effect.stop + Marks.end_of_effect,
+			),
 		);
 	inputs?.close();
 	for (const table of [outputs.print_desc, outputs.species_desc])

@@ -4,8 +4,6 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import * as Counter from "../simulation/counter.ts";
-import type * as Data from "../simulation/data.ts";
-import * as Graph_state from "../simulation/graph_state.ts";
 import * as Start from "../simulation/start.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
@@ -62,45 +60,41 @@ export async function run(
 		written,
 		init_l,
 	);
-	const sink = Outputs.sink(outputs);
 	let interruptions = 0;
-	let started: Start.t | undefined;
+	let run: State_interpreter.t | undefined;
 	let seconds = 0;
 	let end_by_user: number | undefined;
 	try {
-		started = await Start.build_initial_state(
+		run = await Start.build_initial_state(
+			env,
+			init_l,
+			{
+				counter,
+				random_state: Random_state.make(seed),
+				outputs: Outputs.sink(outputs),
+				with_trace: trace_file !== undefined,
+				with_delta_activities: activities_file !== undefined,
+				max_null_events: conf.max_null_events,
+				// The summary tells it where the run ends with it.
+				report_when_stuck:
+					conf.report_when_stuck && counter.max_time !== undefined,
+				sharing: settings.sharing,
+			},
 			async () => {
 				if ((await terminal.pause()) && ++interruptions === 2)
 					throw new Failure.Exit(130);
 			},
-			sink,
-			env,
-			init_l,
-			counter,
-			Random_state.make(seed),
-			{
-				with_trace: trace_file !== undefined,
-				with_delta_activities: activities_file !== undefined,
-			},
 		);
-		const is_paused = settings.interactive || interruptions > 0;
-		if (!started.is_stopped)
-			seconds = await go_on(
-				terminal,
-				outputs,
-				conf,
-				settings,
-				started,
-				is_paused,
-			);
-		const { graph, state } = started;
-		if (state.end === undefined)
-			end_by_user = State_interpreter.next_moment(graph, state);
+		if (run.end === undefined)
+			seconds = await go_on(terminal, outputs, conf, run, {
+				is_interactive: settings.interactive,
+				is_paused: settings.interactive || interruptions > 0,
+			});
+		if (run.end === undefined) end_by_user = State_interpreter.next_moment(run);
 	} finally {
 		try {
 			// After a failure, too: it doesn't take away what was recorded before.
-			if (started !== undefined)
-				State_interpreter.end_of_simulation(sink, started.graph, started.state);
+			if (run !== undefined) State_interpreter.end_of_simulation(run);
 		} finally {
 			Outputs.close(outputs, counter, end_by_user);
 		}
@@ -110,7 +104,7 @@ export async function run(
 			? ""
 			: `The plot is in ${Duvov_files.path(files, settings.plot.file)}.`;
 	for (const line of [
-		Progress.reason(counter, started.state.end),
+		Progress.reason(counter, run.end),
 		Progress.events(counter, seconds),
 		Pp.words(`The seed was ${seed}.`, plot),
 	])
@@ -123,60 +117,28 @@ async function go_on(
 	terminal: terminal,
 	outputs: Outputs.t,
 	conf: Configuration.t,
-	{ interactive, sharing }: settings,
-	{ graph, state }: Start.t,
-	is_paused: boolean,
+	run: State_interpreter.t,
+	{
+		is_interactive,
+		is_paused,
+	}: { is_interactive: boolean; is_paused: boolean },
 ): Promise<number> {
-	const { counter } = graph;
-	const sink = Outputs.sink(outputs);
-	const engine_settings = {
-		max_null_events: conf.max_null_events,
-		// The summary tells it where the run ends with it.
-		report_when_stuck: conf.report_when_stuck && counter.max_time !== undefined,
-	};
 	let until: Primitives.bool_expr | undefined;
 	let seconds = 0;
-	for (;;) {
-		if (is_paused) {
-			if (!interactive) return seconds;
-			const answer = await Dialogue.ask(
-				terminal,
-				outputs,
-				{ outputs: sink, sharing, syntax_version: "V4" },
-				graph,
-				state,
-			);
+	for (let pauses = is_paused; ; ) {
+		if (pauses) {
+			if (!is_interactive) return seconds;
+			const answer = await Dialogue.ask(terminal, outputs, run);
 			if (answer.kind === "End") return seconds;
 			until = answer.until;
 		}
 		const start = performance.now();
-		const outcome = run_slice(sink, engine_settings, graph, state, until);
+		const outcome = State_interpreter.run_slice(run, slice, until);
 		seconds += (performance.now() - start) / 1000;
 		if (outcome === "Over") return seconds;
 		terminal.show_progress?.((columns) =>
-			Progress.line(columns, conf, counter, seconds, interactive),
+			Progress.line(columns, conf, run.graph.counter, seconds, is_interactive),
 		);
-		is_paused = (await terminal.pause()) || outcome === "Reached";
+		pauses = (await terminal.pause()) || outcome === "Reached";
 	}
-}
-
-/** Runs until the terminal wants to be looked at again, or something has happened. */
-function run_slice(
-	outputs: Data.outputs,
-	settings: State_interpreter.settings,
-	graph: Graph_state.t,
-	state: State_interpreter.t,
-	until: Primitives.bool_expr | undefined,
-): "Over" | "Reached" | "Slice" {
-	const end = performance.now() + slice;
-	do {
-		// Looking at the clock takes longer than an event.
-		for (let i = 0; i < 100; i++) {
-			if (State_interpreter.one_event(outputs, settings, graph, state))
-				return "Over";
-			if (until !== undefined && Graph_state.value_bool(graph, until))
-				return "Reached";
-		}
-	} while (performance.now() < end);
-	return "Slice";
 }

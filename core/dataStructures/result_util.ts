@@ -2,6 +2,8 @@
  * The answers of the tools. An answer is a value or what went wrong, with a
  * status; a message that knows its range is shown at its place in the model.
  */
+import * as ExceptionDefn from "./exceptionDefn.ts";
+import * as Failure from "./failure.ts";
 import * as Json from "./json.ts";
 import * as JsonUtil from "./jsonUtil.ts";
 import * as Loc from "./loc.ts";
@@ -80,6 +82,22 @@ export const print_message = ({ text, range }: message): string =>
 	range === undefined || Loc.is_dummy(range)
 		? text
 		: Loc.print_annoted([text, range], (text) => text);
+
+/** What the user is told of a failure, at its place in the model if it has one. */
+export function message_of_exception(error: unknown): message {
+	const severity = "error";
+	if (ExceptionDefn.is_located(error))
+		return Loc.is_dummy(error.range)
+			? { severity, text: error.message }
+			: { severity, text: error.message, range: error.range };
+	return {
+		severity,
+		text:
+			error instanceof Failure.Invalid_argument
+				? `Runtime error: ${error.message}`
+				: String(error),
+	};
+}
 
 // JSON
 

@@ -2,10 +2,7 @@
  * The model files of a project. Each has a place of its own among them; together
  * they are read as one model, in the order of their places.
  */
-import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
-import * as Failure from "../dataStructures/failure.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
-import * as Loc from "../dataStructures/loc.ts";
 import * as Result_util from "../dataStructures/result_util.ts";
 import * as Ast from "./ast.ts";
 import * as Ast_print from "./ast_print.ts";
@@ -163,27 +160,12 @@ export async function parse(
 			const read = Kparser4.model(content, id);
 			await pause();
 			compil = Cst.append_to_compil(compil, read.statements);
-			errors.unshift(...read.errors.map(message));
+			errors.unshift(...read.errors.map(Result_util.message_of_exception));
 		} catch (error) {
-			errors.unshift(message(error));
+			errors.unshift(Result_util.message_of_exception(error));
 		}
 	}
 	if (errors.length > 0) return Result_util.error(errors);
 	if (catalog.revision === revision) catalog.parsed = compil;
 	return Result_util.ok(compil);
-}
-
-function message(error: unknown): Result_util.message {
-	const severity = "error";
-	if (ExceptionDefn.is_located(error))
-		return Loc.is_dummy(error.range)
-			? { severity, text: error.message }
-			: { severity, text: error.message, range: error.range };
-	return {
-		severity,
-		text:
-			error instanceof Failure.Invalid_argument
-				? `Runtime error: ${error.message}`
-				: String(error),
-	};
 }

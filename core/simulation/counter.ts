@@ -137,32 +137,27 @@ export function limit({
 // Plot points
 
 /**
- * Calls `output` with the time of every plot point that falls due within the next
- * `dt`. A point belongs to the mixture as it is before the event at its end.
+ * The time of the next plot point, if it falls due by then; it counts as written. A
+ * point belongs to the mixture as it is before the event at its end.
  */
-export function fill(
-	output: (time: number) => void,
-	counter: t,
-	dt: number,
-): void {
+export function next_due(counter: t, until: number): number | undefined {
 	const { plot_period: period, init_time, init_event } = counter;
 	const { max_time = Number.POSITIVE_INFINITY } = counter;
-	const end = Math.min(max_time, counter.time + dt);
-	while (end >= counter.next_point && period.kind === "DT") {
+	if (period.kind === "DT") {
+		if (!(Math.min(max_time, until) >= counter.next_point)) return undefined;
 		const point = ++counter.last_point;
 		counter.next_point = due_time(init_time, period, point + 1);
-		output(Math.min(max_time, init_time + point * period.time));
+		return Math.min(max_time, init_time + point * period.time);
 	}
-	if (period.kind === "DT" || !(period.events > 0)) return;
-	const last = counter.last_point;
-	counter.last_point = Math.floor(
-		(counter.events - init_event) / period.events,
-	);
-	if (counter.last_point === last + 1) output(counter.time);
-	else if (counter.last_point !== last)
+	const point = Math.floor((counter.events - init_event) / period.events);
+	const due = point - counter.last_point;
+	if (!(due > 0)) return undefined;
+	if (due > 1)
 		throw new Failure.Invalid_argument(
-			`Counter.fill: ${counter.last_point - last} plot points at one event`,
+			`Counter.next_due: ${due} plot points at one event`,
 		);
+	counter.last_point = point;
+	return counter.time;
 }
 
 /**

@@ -8,7 +8,6 @@ import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Trace from "../trace/trace.ts";
-import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
@@ -33,9 +32,7 @@ export function prepare(
 
 /** `name` tells where the effect comes from. Answers whether it stops the run. */
 export function do_modification(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
-	recordings: Recordings.t,
 	effect: Interventions.modification,
 	name: string,
 ): boolean {
@@ -44,10 +41,10 @@ export function do_modification(
 		Graph_state.value_text(graph, pieces);
 	switch (effect.kind) {
 		case "Plot_entry":
-			Plot_line.output(outputs, graph, counter.time);
+			Plot_line.output(graph, counter.time);
 			break;
 		case "Iter_rule":
-			apply_times(outputs, graph, recordings, effect, name);
+			apply_times(graph, effect, name);
 			break;
 		case "Update":
 			Graph_state.overwrite_var(
@@ -55,10 +52,10 @@ export function do_modification(
 				effect.variable,
 				Loc.value(effect.value),
 			);
-			record(outputs, graph, recordings);
+			record(graph);
 			break;
 		case "Snapshot":
-			outputs({
+			graph.outputs({
 				kind: "Snapshot",
 				file: text(effect.file) || "snap",
 				snapshot: Graph_state.snapshot(graph, effect.raw),
@@ -66,44 +63,35 @@ export function do_modification(
 			break;
 		case "Stop":
 			if (effect.file.length > 0)
-				outputs({
+				graph.outputs({
 					kind: "Print",
 					file_line_name: text(effect.file),
 					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
 				});
 			return true;
 		case "Cflow_on":
-			add_tracked(
-				outputs,
-				{
-					...effect,
-					name: effect.name ?? Dezad_uzizovo.patterns(model, effect.patterns),
-				},
-				graph,
-			);
+			add_tracked(graph, {
+				...effect,
+				name: effect.name ?? Dezad_uzizovo.patterns(model, effect.patterns),
+			});
 			break;
 		case "Cflow_off":
-			remove_tracked(effect.patterns, effect.name, graph);
+			remove_tracked(graph, effect.patterns, effect.name);
 			break;
 		case "Species_on":
-			add_tracked_species({ ...effect, name: text(effect.file) }, graph);
+			add_tracked_species(graph, { ...effect, name: text(effect.file) });
 			break;
 		case "Species_off":
-			remove_tracked_species(text(effect.file), graph);
+			remove_tracked_species(graph, text(effect.file));
 			break;
 		case "Flux_on":
-			Recordings.begin_flux_map(
-				graph,
-				recordings,
-				text(effect.file),
-				effect.din_kind,
-			);
+			Recordings.begin_flux_map(graph, text(effect.file), effect.din_kind);
 			break;
 		case "Flux_off":
-			Recordings.end_flux_map(outputs, graph, recordings, text(effect.file));
+			Recordings.end_flux_map(graph, text(effect.file));
 			break;
 		case "Print":
-			outputs({
+			graph.outputs({
 				kind: "Print",
 				file_line_name: text(effect.file) || undefined,
 				file_line_text: text(effect.text),
@@ -113,9 +101,7 @@ export function do_modification(
 }
 
 function apply_times(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
-	recordings: Recordings.t,
 	{
 		times,
 		rule,
@@ -134,34 +120,26 @@ function apply_times(
 		);
 	for (let i = 1; i <= count; i++)
 		// Where there is no instance now there is none later on.
-		if (!Rule_interpreter.force_rule(outputs, graph, rule, origin)) break;
-	record(outputs, graph, recordings);
+		if (!Rule_interpreter.force_rule(graph, rule, origin)) break;
+	record(graph);
 }
 
 /** For a recording, a change from outside is an event like those of the rules. */
-function record(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	recordings: Recordings.t,
-): void {
-	if (!Recordings.is_idle(recordings))
-		Recordings.update(outputs, graph, recordings, Recordings.interventions);
+function record(graph: Graph_state.t): void {
+	if (!Recordings.is_idle(graph))
+		Recordings.update(graph, Recordings.interventions);
 }
 
 // Tracking
 
 /** Stories can only be told of runs that keep a trace. */
-function add_tracked(
-	outputs: Data.outputs,
-	entry: Tracking.entry,
-	graph: Graph_state.t,
-): void {
+function add_tracked(graph: Graph_state.t, entry: Tracking.entry): void {
 	const { tracked_patterns } = graph.tracking;
 	if (tracked_patterns !== undefined) {
 		Tracking.add(tracked_patterns, entry);
 		watch(graph);
 	} else
-		outputs({
+		graph.outputs({
 			kind: "Warning",
 			range: undefined,
 			message: `"${entry.name}" can't be tracked: this run keeps no trace`,
@@ -170,9 +148,9 @@ function add_tracked(
 
 /** Without a name, the observables with these patterns are no longer tracked. */
 function remove_tracked(
+	graph: Graph_state.t,
 	patterns: readonly Pattern.id[],
 	name: string | undefined,
-	graph: Graph_state.t,
 ): void {
 	const { tracked_patterns } = graph.tracking;
 	if (tracked_patterns === undefined) return;
@@ -183,14 +161,14 @@ function remove_tracked(
 }
 
 function add_tracked_species(
-	entry: Tracking.entry,
 	graph: Graph_state.t,
+	entry: Tracking.entry,
 ): void {
 	Tracking.add(graph.tracking.tracked_species, entry);
 	watch(graph);
 }
 
-function remove_tracked_species(file: string, graph: Graph_state.t): void {
+function remove_tracked_species(graph: Graph_state.t, file: string): void {
 	Tracking.remove_by_name(graph.tracking.tracked_species, file);
 	watch(graph);
 }

@@ -25,30 +25,22 @@ import * as Interventions from "../terms/interventions.ts";
 import type * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
 import type * as Transformation from "../terms/transformation.ts";
-import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as State_interpreter from "./state_interpreter.ts";
 import * as Transformations from "./transformations.ts";
 
-export type settings = {
-	readonly outputs: Data.outputs;
-	readonly sharing: Pattern.sharing_level;
-	readonly syntax_version: Ast.syntax_version;
-};
-
 /** Performs the effects at once. Answers them as compiled, and whether they end the run. */
 export function do_interactive_directives(
-	settings: settings,
-	graph: Graph_state.t,
-	state: State_interpreter.t,
+	run: State_interpreter.t,
 	effects: readonly Ast.modif_expr[],
+	syntax_version: Ast.syntax_version = "V4",
 ): {
 	readonly effects: readonly Interventions.modification[];
 	readonly is_stopped: boolean;
 } {
-	const { model } = graph;
-	const context = typing(settings, model);
-	const scope = Scope.of_model(context.warn, settings.syntax_version, model);
+	const { model } = run.graph;
+	const context = typing(run);
+	const scope = Scope.of_model(context.warn, syntax_version, model);
 	const translated = effects.map((effect) =>
 		LDuvov_compiler.modif_expr_of_ast(scope, effect),
 	);
@@ -62,32 +54,26 @@ export function do_interactive_directives(
 	);
 	if (compiled.length === 0) return { effects: compiled, is_stopped: false };
 	keep_instances(
-		settings,
-		graph,
+		run,
 		context.pre_env,
 		compiled.flatMap(Interventions.extract_connected_components_m),
 	);
-	const is_stopped = State_interpreter.do_modifications(
-		settings.outputs,
-		graph,
-		state,
-		compiled,
-	);
+	const is_stopped = State_interpreter.do_modifications(run, compiled);
 	return { effects: compiled, is_stopped };
 }
 
 /** The condition, ready to be looked at after every event. */
 export function get_pause_criteria(
-	settings: settings,
-	graph: Graph_state.t,
+	run: State_interpreter.t,
 	condition: Loc.annoted<Ast.bool_expr>,
+	syntax_version: Ast.syntax_version = "V4",
 ): Primitives.bool_expr {
-	const { model } = graph;
-	const context = typing(settings, model);
+	const { model } = run.graph;
+	const context = typing(run);
 	const compiled = Compiled_rules.compile_bool(
 		context,
 		Expression_compiler.bool_expr_of_ast(
-			Scope.of_model(context.warn, settings.syntax_version, model),
+			Scope.of_model(context.warn, syntax_version, model),
 			condition,
 		),
 	);
@@ -97,8 +83,7 @@ export function get_pause_criteria(
 			Loc.range_of(condition),
 		);
 	keep_instances(
-		settings,
-		graph,
+		run,
 		context.pre_env,
 		Primitives.extract_connected_components(compiled),
 	);
@@ -107,13 +92,12 @@ export function get_pause_criteria(
 
 // Against the running model
 
-const typing = (
-	settings: settings,
-	model: Model.t,
-): Compiled_rules.context => ({
+const typing = ({
+	graph: { model, outputs },
+}: State_interpreter.t): Compiled_rules.context => ({
 	pre_env: Pattern_pre_env.of_env(model.domain),
 	contact_map: model.contact_map,
-	warn: Scope.reported(settings.outputs),
+	warn: Scope.reported(outputs),
 });
 
 function counted_by(
@@ -131,8 +115,7 @@ function counted_by(
 
 /** From now on the run keeps the instances of these patterns. */
 function keep_instances(
-	{ sharing }: settings,
-	graph: Graph_state.t,
+	{ graph, settings: { sharing } }: State_interpreter.t,
 	pre_env: Pattern_pre_env.t,
 	patterns: readonly Pattern.id[],
 ): void {

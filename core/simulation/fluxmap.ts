@@ -22,6 +22,12 @@ export type recording = {
 	readonly din_fluxs: Float64Array;
 };
 
+export type recordings = {
+	flux_maps: readonly { readonly file: string; readonly map: recording }[];
+	/** Whether the changes of every event are reported as well. */
+	readonly with_delta_activities: boolean;
+};
+
 export type t = recording & {
 	readonly din_rules: readonly string[];
 	readonly din_end: number;

@@ -26,6 +26,7 @@ import * as Trace_text from "../trace/trace_text.ts";
 import type * as Counter from "./counter.ts";
 import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
+import type * as Fluxmap from "./fluxmap.ts";
 import * as Outdated from "./outdated.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Roots from "./roots.ts";
@@ -81,6 +82,9 @@ export type t = {
 	/** Only in runs that keep a trace. */
 	readonly trace: Trace_text.t | undefined;
 	readonly tracking: Tracking.t;
+	readonly recordings: Fluxmap.recordings;
+	/** Is told whatever the run reports. */
+	readonly outputs: Data.outputs;
 	events_to_block: events_to_block | undefined;
 	/** Stays true if an event fails half-way: the state is of no use any more. */
 	is_half_changed: boolean;
@@ -95,11 +99,18 @@ export type events_to_block = (
 	rule: Primitives.elementary_rule,
 ) => boolean;
 
+/** What somebody wants to know of a run from its start. */
+export type observer = {
+	readonly outputs: Data.outputs;
+	readonly with_trace?: boolean;
+	readonly with_delta_activities?: boolean;
+};
+
 export function empty(
-	with_trace: boolean,
-	random_state: Random_state.t,
 	model: Model.t,
 	counter: Counter.t,
+	random_state: Random_state.t,
+	{ outputs, with_trace = false, with_delta_activities = false }: observer,
 ): t {
 	const matcher = Matching.compile(model.domain);
 	const rules = Rule_program.in_one_list(
@@ -145,6 +156,8 @@ export function empty(
 		freed: [],
 		trace: with_trace ? Trace_text.create() : undefined,
 		tracking: Tracking.create(with_trace),
+		recordings: { flux_maps: [], with_delta_activities },
+		outputs,
 		events_to_block: undefined,
 		is_half_changed: false,
 	};
@@ -176,6 +189,18 @@ function activities({ rules }: Model.t): activities {
 		first_pattern,
 	};
 }
+
+/**
+ * Where the code of the rule begins if its events need no care: nobody wants to know
+ * what they do or to refuse them, and the code does everything. Else -1.
+ */
+export const shortcut = (graph: t, rule: number): number =>
+	graph.trace === undefined &&
+	graph.gained === undefined &&
+	graph.events_to_block === undefined &&
+	graph.matchings_of_rule.size === 0
+		? graph.shortcuts[rule]
+		: -1;
 
 export const check_is_sound = ({ is_half_changed }: t): void =>
 	Failure.assert(

@@ -8,8 +8,11 @@ import * as Pp from "../dataStructures/pp.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
+import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
+import type * as Counter from "./counter.ts";
+import type * as Graph_state from "./graph_state.ts";
 
 /** The observables are those of the model text, as plots name them. */
 export const print_initial_inputs = (
@@ -61,3 +64,38 @@ function statements(
 
 const is_one = ([copies]: Loc.annoted<Primitives.alg_expr>): boolean =>
 	copies.kind === "Const" && Nbr.is_equal(copies.value, Nbr.one);
+
+/** What the user has done at the present moment, as statements that do it again. */
+export function print_modifications(
+	{ counter, model }: Graph_state.t,
+	modifications: readonly Interventions.modification[],
+): string {
+	if (modifications.length === 0) return "";
+	const effects = modifications.map(
+		(one) => Dezad_uzizovo.modification(model, one) + Marks.end_of_effect,
+	);
+	return note(counter, counter.time, effects.join(Pp.space));
+}
+
+export function note(
+	{ init_time, events }: Counter.t,
+	time: number,
+	effects: string,
+): string {
+	const text = Nbr.short_text(time, 15);
+	// Alarms come at multiples of a time, which can't name one of a run from before 0.
+	const moment =
+		init_time < 0
+			? `${Marks.state_alg_op.TIME_VAR} ${Marks.compare_op.GREATER} ${text}`
+			: `${Marks.intervention.alarm} ${text}`;
+	return (
+		Pp.words(
+			Marks.statement.intervention,
+			moment,
+			Marks.intervention.do,
+			effects,
+			Marks.line_comment,
+			`after event ${events}`,
+		) + Pp.line_break
+	);
+}

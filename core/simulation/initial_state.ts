@@ -6,7 +6,6 @@ import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Trace from "../trace/trace.ts";
-import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
 
@@ -15,16 +14,15 @@ const copies_at_once = 1 << 17;
 
 /** Fills an empty mixture. `pause` lets other work go first. */
 export async function fill(
-	pause: () => Promise<void>,
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	initial_state: Model.initial_state,
+	pause: () => Promise<void>,
 ): Promise<void> {
 	for (const [copies, rule] of initial_state) {
 		const amount = amount_of(graph, copies, rule);
 		for (let done = 0; done === 0 || done < amount; done += copies_at_once) {
 			await pause();
-			add_copies(outputs, graph, rule, Math.min(copies_at_once, amount - done));
+			add_copies(graph, rule, Math.min(copies_at_once, amount - done));
 		}
 	}
 }
@@ -45,7 +43,6 @@ function amount_of(
 }
 
 function add_copies(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	rule: Primitives.elementary_rule,
 	copies: number,
@@ -56,12 +53,7 @@ function add_copies(
 			agent_types.push(change.agent.type);
 	const origin: Trace.event_kind = { kind: "Init", agent_types };
 	for (let i = 0; i < copies; i++) {
-		const outcome = Rule_interpreter.apply_given_rule(
-			outputs,
-			graph,
-			rule,
-			origin,
-		);
+		const outcome = Rule_interpreter.apply_given_rule(graph, rule, origin);
 		if (outcome !== "Applied")
 			throw new ExceptionDefn.Internal_Error(
 				`A part of the initial state can't be made: ${outcome}`,

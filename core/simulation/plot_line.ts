@@ -2,7 +2,6 @@
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Alg_expr from "../terms/alg_expr.ts";
 import * as Counter from "./counter.ts";
-import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 
 /** The time has its column in every plot; as the first observable it is that column. */
@@ -16,43 +15,40 @@ export function observables<mix, id>(
 }
 
 /** A model without observables has no plot. */
-export function output(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	time: number,
-): void {
+export function output(graph: Graph_state.t, time: number): void {
 	const plotted = observables(graph.model.observables);
 	if (plotted.length === 0) return;
 	const values = Graph_state.at_time(graph, time, () =>
 		plotted.map(([expr]) => Graph_state.value_alg(graph, expr)),
 	);
-	outputs({ kind: "Plot", line: [Nbr.F(time), ...values] });
+	graph.outputs({ kind: "Plot", line: [Nbr.F(time), ...values] });
 }
 
 /** The line of the first instant. A plot without columns has neither this nor any other. */
-export function begin(outputs: Data.outputs, graph: Graph_state.t): void {
-	output(outputs, graph, graph.counter.time);
+export function begin(graph: Graph_state.t): void {
+	output(graph, graph.counter.time);
 	if (observables(graph.model.observables).length === 0)
 		graph.counter.next_point = Number.POSITIVE_INFINITY;
 }
 
-/** All lines that are due when the clock moves on by `dt`, with the mixture as it is. */
-export const fill = (
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	dt: number,
-): void =>
-	Counter.fill((time) => output(outputs, graph, time), graph.counter, dt);
+/** All lines that are due up to this time, with the mixture as it is. */
+export function fill(graph: Graph_state.t, until: number): void {
+	for (;;) {
+		const time = Counter.next_due(graph.counter, until);
+		if (time === undefined) return;
+		output(graph, time);
+	}
+}
 
 /**
  * The next regular line, for a mixture that will not change any more: otherwise the
  * plot would not show where the run has led to.
  */
-export function output_last(outputs: Data.outputs, graph: Graph_state.t): void {
+export function output_last(graph: Graph_state.t): void {
 	const { time, init_time, last_point, plot_period } = graph.counter;
 	if (
 		plot_period.kind === "DT" &&
 		init_time + last_point * plot_period.time <= time
 	)
-		fill(outputs, graph, plot_period.time);
+		fill(graph, time + plot_period.time);
 }

@@ -1,32 +1,18 @@
 /** Records how the events of each rule change the activities of all rules. */
 import type * as Primitives from "../terms/primitives.ts";
 import * as Activities from "./activities.ts";
-import type * as Data from "./data.ts";
 import * as Fluxmap from "./fluxmap.ts";
 import type * as Graph_state from "./graph_state.ts";
 
-export type t = {
-	flux_maps: readonly {
-		readonly file: string;
-		readonly map: Fluxmap.recording;
-	}[];
-	/** Whether the changes of every event are reported as well. */
-	readonly with_delta_activities: boolean;
-};
-
-export const is_idle = ({ flux_maps, with_delta_activities }: t): boolean =>
-	flux_maps.length === 0 && !with_delta_activities;
+export const is_idle = ({ recordings }: Graph_state.t): boolean =>
+	recordings.flux_maps.length === 0 && !recordings.with_delta_activities;
 
 /** In place of a rule of the model text. */
 export const interventions = 0;
 
 /** Brings the activities up to date, and notes how this rule has changed them. */
-export function update(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	{ flux_maps, with_delta_activities }: t,
-	rule: number,
-): void {
+export function update(graph: Graph_state.t, rule: number): void {
+	const { flux_maps, with_delta_activities } = graph.recordings;
 	const activity = Activities.activity(graph);
 	const changes: Fluxmap.change[] = [];
 	Activities.update_outdated_activities(
@@ -37,31 +23,28 @@ export function update(
 	);
 	for (const { map } of flux_maps)
 		Fluxmap.add_event(map, rule, activity, changes);
-	if (with_delta_activities) outputs({ kind: "DeltaActivities", changes });
+	if (with_delta_activities)
+		graph.outputs({ kind: "DeltaActivities", changes });
 }
 
 export function begin_flux_map(
 	graph: Graph_state.t,
-	recordings: t,
 	file: string,
 	kind: Primitives.din_kind,
 ): void {
 	// Changes from before are not part of the map.
 	Activities.update_outdated_activities(graph);
+	const { recordings } = graph;
 	const map = Fluxmap.create_flux(graph.model, graph.counter, kind);
 	recordings.flux_maps = [{ file, map }, ...recordings.flux_maps];
 }
 
 /** Gives out the map that is being recorded for this file. */
-export function end_flux_map(
-	outputs: Data.outputs,
-	{ model, counter }: Graph_state.t,
-	recordings: t,
-	file: string,
-): void {
+export function end_flux_map(graph: Graph_state.t, file: string): void {
+	const { model, counter, recordings } = graph;
 	for (const one of recordings.flux_maps)
 		if (one.file === file)
-			outputs({
+			graph.outputs({
 				kind: "DIN",
 				file,
 				flux_map: Fluxmap.stop_flux(model, counter, one.map),
@@ -71,17 +54,13 @@ export function end_flux_map(
 	);
 }
 
-export function end(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	recordings: t,
-): void {
-	for (const { file } of recordings.flux_maps) {
-		outputs({
+export function end(graph: Graph_state.t): void {
+	for (const { file } of graph.recordings.flux_maps) {
+		graph.outputs({
 			kind: "Warning",
 			range: undefined,
 			message: `The flux map "${file}" was still being recorded when the run ended`,
 		});
-		end_flux_map(outputs, graph, recordings, file);
+		end_flux_map(graph, file);
 	}
 }

@@ -8,7 +8,6 @@ import type * as Paths from "../site_graphs/paths.ts";
 import * as Species from "../site_graphs/species.ts";
 import type * as Trace from "../trace/trace.ts";
 import * as Trace_text from "../trace/trace_text.ts";
-import type * as Data from "./data.ts";
 import type * as Graph_state from "./graph_state.ts";
 import * as Instances from "./instances.ts";
 import * as Rule_program from "./rule_program.ts";
@@ -21,7 +20,6 @@ type site = Instantiation.site<Agent.t>;
 
 /** Reports an event that has just been applied to the instance in place. */
 export function event(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	program: Rule_program.t,
 	origin: Trace.event_kind,
@@ -32,9 +30,8 @@ export function event(
 	const number = counter.events + Number(origin.kind === "Rule");
 	if (trace !== undefined)
 		write_event(trace, graph, program, origin, info(graph, number), path);
-	if (gained !== undefined) observations(outputs, graph, gained, number);
-	if (trace !== undefined && Trace_text.is_full(trace))
-		output_trace(outputs, graph);
+	if (gained !== undefined) observations(graph, gained, number);
+	if (trace !== undefined && Trace_text.is_full(trace)) output_trace(graph);
 }
 
 function write_event(
@@ -62,10 +59,7 @@ function write_event(
 }
 
 /** Hands out the steps that have been collected since the last time. */
-export function output_trace(
-	outputs: Data.outputs,
-	{ trace }: Graph_state.t,
-): void {
+export function output_trace({ trace, outputs }: Graph_state.t): void {
 	if (trace !== undefined && trace.length > 0)
 		outputs({ kind: "TraceSteps", json: Trace_text.take(trace) });
 }
@@ -133,7 +127,6 @@ const key = ({ agent, site }: site): string => `${agent.id} ${site}`;
 
 /** Looks at each new instance of a tracked pattern. */
 function observations(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	gained: Matching.found,
 	event: number,
@@ -149,7 +142,7 @@ function observations(
 				observe(trace, graph, entry, event, pattern, root, seen);
 		seen.add(instance(pattern, root));
 		for (const { name } of tracking.tracked_species.get(pattern) ?? [])
-			outputs({
+			graph.outputs({
 				kind: "Species",
 				file: name,
 				time: graph.counter.time,

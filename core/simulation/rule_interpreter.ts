@@ -6,7 +6,6 @@ import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Trace from "../trace/trace.ts";
 import * as Activities from "./activities.ts";
-import type * as Data from "./data.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as Instances from "./instances.ts";
@@ -29,19 +28,18 @@ export type apply_outcome =
 
 /** Draws an instance for one of the activities, and applies the rule to it. */
 export function apply_instance(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	slot: number,
 ): apply_outcome {
 	const rule = slot >> 1;
-	if (graph.shortcuts[rule] >= 0 && is_unobserved(graph))
-		return run_shortcut(graph, graph.shortcuts[rule]);
+	const shortcut = Graph_state.shortcut(graph, rule);
+	if (shortcut >= 0) return run_shortcut(graph, shortcut);
 	const program = graph.rules[rule];
 	const origin = graph.origins[rule];
 	const instances = graph.unary[rule];
 	if (slot % 2 === 0 || instances === undefined)
 		return pick_a_rule_instance(graph, program, rule)
-			? apply_given_instance(outputs, graph, program, origin)
+			? apply_given_instance(graph, program, origin)
 			: "No_instance";
 	if (!Unary_instances.pick(instances, graph.random_state, graph, graph.images))
 		return "No_instance";
@@ -49,15 +47,8 @@ export function apply_instance(
 	const path =
 		graph.trace &&
 		Unary_instances.path(program, graph.edges, graph.images, undefined);
-	return transform_by_a_rule(outputs, graph, program, origin, path);
+	return transform_by_a_rule(graph, program, origin, path);
 }
-
-/** Nobody wants to know what events do, or to refuse them. */
-const is_unobserved = (graph: Graph_state.t): boolean =>
-	graph.trace === undefined &&
-	graph.gained === undefined &&
-	graph.events_to_block === undefined &&
-	graph.matchings_of_rule.size === 0;
 
 function run_shortcut(graph: Graph_state.t, begin: number): apply_outcome {
 	if (graph.freed.length > 0) graph.freed.length = 0;
@@ -128,7 +119,6 @@ const number_of_instances = (
 
 /** Draws an instance of any rule and applies it. */
 export function apply_given_rule(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	rule: Primitives.elementary_rule,
 	origin: Trace.event_kind,
@@ -136,7 +126,7 @@ export function apply_given_rule(
 	Graph_state.check_is_sound(graph);
 	const program = Graph_state.program(graph, rule);
 	return Instances.pick(graph, program)
-		? apply_given_instance(outputs, graph, program, origin)
+		? apply_given_instance(graph, program, origin)
 		: "No_instance";
 }
 
@@ -145,21 +135,20 @@ export function apply_given_rule(
  * whether there was; if not, a warning tells so.
  */
 export function force_rule(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	rule: Primitives.elementary_rule,
 	origin: Trace.event_kind,
 ): boolean {
-	if (apply_given_rule(outputs, graph, rule, origin) === "Applied") return true;
+	if (apply_given_rule(graph, rule, origin) === "Applied") return true;
 	const program = Graph_state.program(graph, rule);
 	if (pick_listed(graph, program, Instances.all_injections(graph, program)))
-		return transform_by_a_rule(outputs, graph, program, origin) === "Applied";
+		return transform_by_a_rule(graph, program, origin) === "Applied";
 	const { counter, model } = graph;
 	const name =
 		origin.kind === "Intervention"
 			? origin.name
 			: Model.print_ast_rule(model, rule.syntactic_rule);
-	outputs({
+	graph.outputs({
 		kind: "Warning",
 		range: undefined,
 		message: `At time ${Nbr.short_text(counter.time)} there was nothing to apply this to: ${name}`,
@@ -170,19 +159,17 @@ export function force_rule(
 // One event
 
 function apply_given_instance(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	program: Rule_program.t,
 	origin: Trace.event_kind,
 ): apply_outcome {
 	return Instances.is_apart(graph, program)
-		? transform_by_a_rule(outputs, graph, program, origin)
+		? transform_by_a_rule(graph, program, origin)
 		: "Connectivity_mismatch";
 }
 
 /** Applies the rule to the instance in place. */
 function transform_by_a_rule(
-	outputs: Data.outputs,
 	graph: Graph_state.t,
 	program: Rule_program.t,
 	origin: Trace.event_kind,
@@ -201,7 +188,7 @@ function transform_by_a_rule(
 	if (token_changes !== undefined) change_tokens(graph, token_changes);
 
 	if (graph.trace !== undefined || gained !== undefined)
-		Reports.event(outputs, graph, program, origin, path);
+		Reports.event(graph, program, origin, path);
 	graph.is_half_changed = false;
 	return "Applied";
 }

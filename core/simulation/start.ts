@@ -2,41 +2,31 @@
 import type * as Random_state from "../dataStructures/random_state.ts";
 import type * as Model from "../terms/model.ts";
 import type * as Counter from "./counter.ts";
-import type * as Data from "./data.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as State_interpreter from "./state_interpreter.ts";
 
-export type t = {
-	readonly graph: Graph_state.t;
-	readonly state: State_interpreter.t;
-	/** Whether an intervention has ended the run before it began. */
-	readonly is_stopped: boolean;
-};
+export type conditions = State_interpreter.settings &
+	Graph_state.observer & {
+		readonly counter: Counter.t;
+		readonly random_state: Random_state.t;
+	};
 
-/** `pause` lets other work go first. */
+/** An intervention may have ended the run already. `pause` lets other work go first. */
 export async function build_initial_state(
-	pause: () => Promise<void>,
-	outputs: Data.outputs,
 	model: Model.t,
 	initial_state: Model.initial_state,
-	counter: Counter.t,
-	random_state: Random_state.t,
-	{ with_trace = false, with_delta_activities = false } = {},
-): Promise<t> {
-	const graph = Graph_state.empty(with_trace, random_state, model, counter);
-	const state = State_interpreter.empty(with_delta_activities, counter, model);
+	conditions: conditions,
+	pause: () => Promise<void>,
+): Promise<State_interpreter.t> {
+	const { counter, random_state } = conditions;
+	const graph = Graph_state.empty(model, counter, random_state, conditions);
+	const run = State_interpreter.empty(graph, conditions);
 	try {
-		const is_stopped = await State_interpreter.initialize(
-			pause,
-			outputs,
-			graph,
-			state,
-			initial_state,
-		);
-		return { graph, state, is_stopped };
+		await State_interpreter.initialize(run, initial_state, pause);
+		return run;
 	} catch (error) {
 		// Nobody else could give out what has been recorded.
-		State_interpreter.end_of_simulation(outputs, graph, state);
+		State_interpreter.end_of_simulation(run);
 		throw error;
 	}
 }

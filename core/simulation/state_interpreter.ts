@@ -6,14 +6,15 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import type * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import type * as Interventions from "../terms/interventions.ts";
 import * as Model from "../terms/model.ts";
+import type * as Primitives from "../terms/primitives.ts";
 import * as Activities from "./activities.ts";
 import * as Counter from "./counter.ts";
-import type * as Data from "./data.ts";
 import * as Effects from "./effects.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as Initial_state from "./initial_state.ts";
@@ -40,7 +41,10 @@ export type end =
 	/** No rule can be applied, and nothing else is going to happen. */
 	| "Deadlock";
 
+/** A run: its mixture, and what is to happen to it besides events. */
 export type t = {
+	readonly graph: Graph_state.t;
+	readonly settings: settings;
 	/** The earliest comes first. */
 	readonly stopping_times: alarm[];
 	/** Up to this time nothing but events can happen. */
@@ -53,7 +57,6 @@ export type t = {
 	readonly perturbations_not_done_yet: boolean[];
 	/** To be looked at after the next event, whatever that changes. */
 	readonly force_test_perturbations: Set<number>;
-	readonly recordings: Recordings.t;
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
 	end: end | undefined;
@@ -62,13 +65,13 @@ export type t = {
 export type settings = Pick<
 	Configuration.t,
 	"report_when_stuck" | "max_null_events"
->;
+> & {
+	/** For patterns that are typed while the run is paused. */
+	readonly sharing: Pattern.sharing_level;
+};
 
-export function empty(
-	with_delta_activities: boolean,
-	counter: Counter.t,
-	model: Model.t,
-): t {
+export function empty(graph: Graph_state.t, settings: settings): t {
+	const { counter, model } = graph;
 	const { interventions } = model;
 	const stopping_times: alarm[] = [];
 	interventions.forEach(({ alarm, condition, repeat }, intervention) => {
@@ -89,13 +92,14 @@ export function empty(
 				);
 	});
 	return {
+		graph,
+		settings,
 		stopping_times,
 		horizon: horizon(counter, stopping_times),
 		is_waiting: false,
 		perturbations_alive: interventions.map(() => true),
 		perturbations_not_done_yet: interventions.map(() => true),
 		force_test_perturbations: new Set(),
-		recordings: { flux_maps: [], with_delta_activities },
 		names: [],
 		end: undefined,
 	};
@@ -132,32 +136,28 @@ function insert(alarm: alarm, alarms: alarm[]): void {
 // Starting
 
 /**
- * Fills the mixture and looks at every intervention once. Answers whether one of
- * them has ended the run already. `pause` lets other work go first.
+ * Fills the mixture and looks at every intervention once, which may end the run
+ * already. `pause` lets other work go first.
  */
 export async function initialize(
-	pause: () => Promise<void>,
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
+	run: t,
 	initial_state: Model.initial_state,
-): Promise<boolean> {
-	await Initial_state.fill(pause, outputs, graph, initial_state);
+	pause: () => Promise<void>,
+): Promise<void> {
+	const { graph } = run;
+	await Initial_state.fill(graph, initial_state, pause);
 	Waiting.clear(graph.outdated_elements.interventions);
 	const is_stopped = graph.model.interventions.some((_, id) =>
-		look_at(outputs, graph, state, id),
+		look_at(run, id),
 	);
-	settle(graph, state);
-	warn_of_endless_rules(outputs, graph);
-	Plot_line.begin(outputs, graph);
-	return is_stopped && ends(state, "Intervention");
+	settle(run);
+	warn_of_endless_rules(graph);
+	Plot_line.begin(graph);
+	if (is_stopped) ends(run, "Intervention");
 }
 
 /** Such a rule would fire for ever at one point in time, so it never does. */
-function warn_of_endless_rules(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-): void {
+function warn_of_endless_rules(graph: Graph_state.t): void {
 	const { model } = graph;
 	for (const { connected_components, rate, syntactic_rule } of model.rules)
 		if (
@@ -166,7 +166,7 @@ function warn_of_endless_rules(
 				Number(Graph_state.value_alg(graph, Loc.value(rate)).value),
 			)
 		)
-			outputs({
+			graph.outputs({
 				kind: "Warning",
 				range: Model.get_ast_rule_rate_pos(model, false, syntactic_rule),
 				message:
@@ -177,28 +177,24 @@ function warn_of_endless_rules(
 // The next event
 
 /** Does one step of the run. Answers whether the run has come to its end. */
-export function one_event(
-	outputs: Data.outputs,
-	settings: settings,
-	graph: Graph_state.t,
-	state: t,
-): boolean {
+export function one_event(run: t): boolean {
+	const { graph } = run;
 	const { counter, outdated_elements } = graph;
 	Graph_state.check_is_sound(graph);
-	if (state.is_waiting) state.is_waiting = false;
+	if (run.is_waiting) run.is_waiting = false;
 	else {
 		// After a failure: it is the same again, unless its cause has been removed.
 		if (outdated_elements.rules.length > 0)
 			Activities.update_outdated_activities(graph);
-		if (!Counter.check_events(counter)) return ends(state, "Event_limit");
+		if (!Counter.check_events(counter)) return ends(run, "Event_limit");
 		Activities.draw_time(graph);
 	}
-	if (counter.next_time >= state.horizon) {
-		const end = reach_horizon(outputs, settings, graph, state);
+	if (counter.next_time >= run.horizon) {
+		const end = reach_horizon(run);
 		if (end !== undefined) return end;
 	}
 	if (counter.next_time >= counter.next_point)
-		Plot_line.fill(outputs, graph, counter.next_time - counter.time);
+		Plot_line.fill(graph, counter.next_time);
 	counter.time = counter.next_time;
 	Outdated.progress(outdated_elements);
 	const slot = Random_tree.random(
@@ -206,27 +202,46 @@ export function one_event(
 		graph.random_state,
 	);
 	const rule = slot >> 1;
-	const outcome = Rule_interpreter.apply_instance(outputs, graph, slot);
+	const outcome = Rule_interpreter.apply_instance(graph, slot);
 	if (outcome !== "Applied") {
-		fail(settings, graph, slot, outcome);
+		fail(run, slot, outcome);
 		return false;
 	}
 	Counter.one_event(counter, rule);
 	Outdated.progress(outdated_elements);
-	if (counter.plot_period.kind === "DE") Plot_line.fill(outputs, graph, 0);
-	if (Recordings.is_idle(state.recordings))
-		Activities.update_outdated_activities(graph);
-	else {
-		const { syntactic_rule } = graph.model.rules[rule];
-		Recordings.update(outputs, graph, state.recordings, syntactic_rule);
-	}
+	if (counter.plot_period.kind === "DE") Plot_line.fill(graph, counter.time);
+	if (Recordings.is_idle(graph)) Activities.update_outdated_activities(graph);
+	else Recordings.update(graph, graph.model.rules[rule].syntactic_rule);
 	if (
 		(outdated_elements.interventions.length > 0 ||
-			state.force_test_perturbations.size > 0) &&
-		look_at_due(outputs, graph, state)
+			run.force_test_perturbations.size > 0) &&
+		look_at_due(run)
 	)
-		return ends(state, "Intervention");
-	return !Counter.check_events(counter) && ends(state, "Event_limit");
+		return ends(run, "Intervention");
+	return !Counter.check_events(counter) && ends(run, "Event_limit");
+}
+
+/** So many events take place between two looks at the time, which takes longer than one. */
+const events_at_once = 100;
+
+/**
+ * Runs for so many milliseconds, unless something happens before: the run is over,
+ * or the condition holds.
+ */
+export function run_slice(
+	run: t,
+	milliseconds: number,
+	until?: Primitives.bool_expr,
+): "Over" | "Reached" | "Slice" {
+	const end = performance.now() + milliseconds;
+	do {
+		for (let i = 0; i < events_at_once; i++) {
+			if (one_event(run)) return "Over";
+			if (until !== undefined && Graph_state.value_bool(run.graph, until))
+				return "Reached";
+		}
+	} while (performance.now() < end);
+	return "Slice";
 }
 
 /**
@@ -234,60 +249,55 @@ export function one_event(
  * of the run, or after a long time: then the plot goes on for a while. Nothing if
  * the event takes place all the same.
  */
-function reach_horizon(
-	outputs: Data.outputs,
-	settings: settings,
-	graph: Graph_state.t,
-	state: t,
-): boolean | undefined {
+function reach_horizon(run: t): boolean | undefined {
+	const { graph, stopping_times } = run;
 	const { counter } = graph;
 	const { next_time, max_time = Number.POSITIVE_INFINITY } = counter;
-	const [alarm] = state.stopping_times;
+	const [alarm] = stopping_times;
 	const next = Math.min(next_time, max_time, alarm?.time ?? next_time);
 	const longest = Counter.longest_step(counter);
 	if (next > counter.time + longest && next < Number.POSITIVE_INFINITY) {
-		Plot_line.fill(outputs, graph, longest);
+		Plot_line.fill(graph, counter.time + longest);
 		counter.time += longest;
 		Outdated.progress(graph.outdated_elements);
-		state.horizon = horizon(counter, state.stopping_times);
-		state.is_waiting = true;
+		run.horizon = horizon(counter, stopping_times);
+		run.is_waiting = true;
 		return false;
 	}
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
-		return perturbate_with_backtrack(outputs, graph, state, alarm);
+		return perturbate_with_backtrack(run, alarm);
 	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
-		state.horizon = horizon(counter, state.stopping_times);
+		run.horizon = horizon(counter, stopping_times);
 		return undefined;
 	}
-	if (Activities.activity(graph) === 0 && settings.report_when_stuck)
-		outputs({
+	if (Activities.activity(graph) === 0 && run.settings.report_when_stuck)
+		graph.outputs({
 			kind: "Log",
 			text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
 		});
 	if (counter.max_time === undefined) {
-		Plot_line.output_last(outputs, graph);
-		return ends(state, "Deadlock");
+		Plot_line.output_last(graph);
+		return ends(run, "Deadlock");
 	}
-	Plot_line.fill(outputs, graph, max_time - counter.time);
+	Plot_line.fill(graph, max_time);
 	counter.time = max_time;
-	return ends(state, "Time_limit");
+	return ends(run, "Time_limit");
 }
 
-function ends(state: t, end: end): true {
-	state.end = end;
+function ends(run: t, end: end): true {
+	run.end = end;
 	return true;
 }
 
 /** Counts a draw that has come to nothing. */
 function fail(
-	{ max_null_events }: settings,
-	graph: Graph_state.t,
+	{ graph, settings }: t,
 	slot: number,
 	outcome: Exclude<Rule_interpreter.apply_outcome, "Applied">,
 ): void {
 	const cause = null_cause(outcome, slot % 2 === 1);
 	const failures = Counter.one_null_event(graph.counter, slot >> 1, cause);
-	if (failures >= max_null_events)
+	if (failures >= settings.max_null_events)
 		Rule_interpreter.list_instances(graph, slot, failures);
 	Activities.update_outdated_activities(graph);
 }
@@ -304,73 +314,54 @@ function null_cause(
 // Interventions
 
 /** An alarm goes off, with the mixture as the last event has left it. */
-function perturbate_with_backtrack(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
-	alarm: alarm,
-): boolean {
-	const { counter, model } = graph;
+function perturbate_with_backtrack(run: t, alarm: alarm): boolean {
+	const { graph, stopping_times } = run;
 	const { time, multiple, intervention } = alarm;
-	Plot_line.fill(outputs, graph, time - counter.time);
-	state.stopping_times.shift();
-	if (!Counter.one_time_correction_event(counter, time))
-		return ends(state, "Time_limit");
+	Plot_line.fill(graph, time);
+	stopping_times.shift();
+	if (!Counter.one_time_correction_event(graph.counter, time))
+		return ends(run, "Time_limit");
 	Outdated.progress(graph.outdated_elements);
-	const is_stopped = look_at(outputs, graph, state, intervention);
-	settle(graph, state);
-	const period = model.interventions[intervention].alarm;
-	if (period !== undefined && state.perturbations_alive[intervention])
+	const is_stopped = look_at(run, intervention);
+	settle(run);
+	const period = graph.model.interventions[intervention].alarm;
+	if (period !== undefined && run.perturbations_alive[intervention])
 		insert(
 			alarm_at(multiple + 1, Number(period.value), intervention),
-			state.stopping_times,
+			stopping_times,
 		);
-	state.horizon = horizon(counter, state.stopping_times);
-	return is_stopped && ends(state, "Intervention");
+	run.horizon = horizon(graph.counter, stopping_times);
+	return is_stopped && ends(run, "Intervention");
 }
 
 /**
  * Looks at an intervention whose time has come, and at those that its effects make
  * due. Answers whether one of them stops the run, as do the functions below.
  */
-const look_at = (
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
-	intervention: number,
-): boolean =>
-	perturbate(outputs, graph, state, intervention, true) ||
-	look_at_outdated(outputs, graph, state);
+const look_at = (run: t, intervention: number): boolean =>
+	perturbate(run, intervention, true) || look_at_outdated(run);
 
 /** Looks at whatever the latest event may have made due. */
-function look_at_due(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
-): boolean {
-	const { force_test_perturbations } = state;
-	const { interventions } = graph.outdated_elements;
+function look_at_due(run: t): boolean {
+	const { force_test_perturbations } = run;
+	const { interventions } = run.graph.outdated_elements;
 	for (const id of force_test_perturbations) Waiting.add(interventions, id);
 	force_test_perturbations.clear();
-	const is_stopped = look_at_outdated(outputs, graph, state);
-	settle(graph, state);
+	const is_stopped = look_at_outdated(run);
+	settle(run);
 	return is_stopped;
 }
 
-function look_at_outdated(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
-): boolean {
-	const { interventions } = graph.outdated_elements;
+function look_at_outdated(run: t): boolean {
+	const { interventions } = run.graph.outdated_elements;
 	while (interventions.length > 0) {
 		const due = interventions.items.slice(0, interventions.length).sort();
 		Waiting.clear(interventions);
 		for (const [i, id] of due.entries())
-			if (perturbate(outputs, graph, state, id, false)) {
+			if (perturbate(run, id, false)) {
 				// A run that goes on after all still owes them a look.
 				for (const other of due.subarray(i + 1))
-					state.force_test_perturbations.add(other);
+					run.force_test_perturbations.add(other);
 				return true;
 			}
 	}
@@ -378,20 +369,14 @@ function look_at_outdated(
 }
 
 /** After all interventions of one moment. */
-function settle(graph: Graph_state.t, { perturbations_not_done_yet }: t): void {
+function settle({ graph, perturbations_not_done_yet }: t): void {
 	perturbations_not_done_yet.fill(true);
 	Activities.update_outdated_activities(graph);
 }
 
 /** Applies the effects of the intervention if its condition holds. */
-function perturbate(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
-	id: number,
-	is_its_time: boolean,
-): boolean {
-	const { perturbations_alive, perturbations_not_done_yet } = state;
+function perturbate(run: t, id: number, is_its_time: boolean): boolean {
+	const { graph, perturbations_alive, perturbations_not_done_yet } = run;
 	const intervention = graph.model.interventions[id];
 	const has_alarm = intervention.alarm !== undefined;
 	if (
@@ -402,24 +387,18 @@ function perturbate(
 	)
 		return false;
 	perturbations_not_done_yet[id] = false;
-	state.names[id] ??= Dezad_uzizovo.perturbation(graph.model, intervention);
+	run.names[id] ??= Dezad_uzizovo.perturbation(graph.model, intervention);
 	if (Loc.value(intervention.repeat).kind === "False")
 		Effects.prepare(graph, intervention.effect);
 	const is_stopped = intervention.effect.some((effect) =>
-		Effects.do_modification(
-			outputs,
-			graph,
-			state.recordings,
-			effect,
-			state.names[id],
-		),
+		Effects.do_modification(graph, effect, run.names[id]),
 	);
 	perturbations_alive[id] = Graph_state.value_bool(
 		graph,
 		Loc.value(intervention.repeat),
 	);
 	if (perturbations_alive[id] && !has_alarm)
-		state.force_test_perturbations.add(id);
+		run.force_test_perturbations.add(id);
 	return is_stopped;
 }
 
@@ -427,17 +406,18 @@ function perturbate(
  * A time before anything else happens, at which an alarm finds another run with the
  * same seed just as this one is now.
  */
-export function next_moment(graph: Graph_state.t, state: t): number {
+export function next_moment(run: t): number {
+	const { graph, stopping_times } = run;
 	const { counter } = graph;
-	if (!state.is_waiting) Activities.draw_time(graph);
-	state.is_waiting = true;
+	if (!run.is_waiting) Activities.draw_time(graph);
+	run.is_waiting = true;
 	return Counter.time_before(
 		counter,
 		Math.min(
 			counter.next_time,
 			counter.next_point,
 			counter.max_time ?? Number.POSITIVE_INFINITY,
-			state.stopping_times.at(0)?.time ?? Number.POSITIVE_INFINITY,
+			stopping_times.at(0)?.time ?? Number.POSITIVE_INFINITY,
 		),
 	);
 }
@@ -447,39 +427,32 @@ export function next_moment(graph: Graph_state.t, state: t): number {
  * at the time that the clock shows afterwards.
  */
 export function do_modifications(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
+	run: t,
 	effects: readonly Interventions.modification[],
 ): boolean {
-	Counter.one_time_correction_event(graph.counter, next_moment(graph, state));
+	const { graph } = run;
+	Counter.one_time_correction_event(graph.counter, next_moment(run));
 	Outdated.progress(graph.outdated_elements);
-	state.is_waiting = false;
+	run.is_waiting = false;
 	Effects.prepare(graph, effects);
 	const is_stopped =
 		effects.some((effect) =>
 			Effects.do_modification(
-				outputs,
 				graph,
-				state.recordings,
 				effect,
 				Dezad_uzizovo.modification(graph.model, effect),
 			),
-		) || look_at_outdated(outputs, graph, state);
-	settle(graph, state);
-	state.horizon = horizon(graph.counter, state.stopping_times);
-	return is_stopped && ends(state, "Intervention");
+		) || look_at_outdated(run);
+	settle(run);
+	run.horizon = horizon(graph.counter, run.stopping_times);
+	return is_stopped && ends(run, "Intervention");
 }
 
 // The end
 
 /** Gives out what is still being recorded. */
-export function end_of_simulation(
-	outputs: Data.outputs,
-	graph: Graph_state.t,
-	state: t,
-): void {
-	Reports.output_trace(outputs, graph);
-	Plot_line.fill(outputs, graph, 0);
-	Recordings.end(outputs, graph, state.recordings);
+export function end_of_simulation({ graph }: t): void {
+	Reports.output_trace(graph);
+	Plot_line.fill(graph, graph.counter.time);
+	Recordings.end(graph);
 }
