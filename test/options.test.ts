@@ -14,7 +14,7 @@ function option(
 	rest: Partial<Superarg.option> = {},
 ): Superarg.option {
 	const help = `about ${key}`;
-	return { key, kind, help, categories: [[main, 0]], level: "Normal", ...rest };
+	return { key, kind, help, categories: [main], level: "Normal", ...rest };
 }
 
 const standing_for = (...words: string[]): Superarg.kind => ({
@@ -116,10 +116,7 @@ test("what an option of the simulator sets, its negated key takes back", () => {
 test("the help shows what its reader can use, and fits on a screen", async () => {
 	const table = [
 		option("--second", undefined, {
-			categories: [
-				[main, 2],
-				[other, 0],
-			],
+			categories: [main, other],
 		}),
 		option("--first"),
 		option("--rare", undefined, { level: "Expert" }),
@@ -127,11 +124,11 @@ test("the help shows what its reader can use, and fits on a screen", async () =>
 	];
 	const keys = (shown: Superarg.level) =>
 		Superarg.print_help("title", shown, table).match(/^ {2}--\w+/gm);
-	expect(keys("Normal")).toEqual(["  --first", "  --second"]);
+	expect(keys("Normal")).toEqual(["  --second", "  --first"]);
 	expect(keys("Expert")).toEqual([
+		"  --second",
 		"  --first",
 		"  --rare",
-		"  --second",
 		"  --second",
 	]);
 	expect(Superarg.print_help("title", "Expert", table)).toMatch(

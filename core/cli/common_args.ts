@@ -1,7 +1,6 @@
 /** The options that all tools share, and the groups in which help shows options. */
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
-import * as Parameter from "../parameters/parameter.ts";
 import type * as Superarg from "./superarg.ts";
 import * as Values from "./values.ts";
 import * as Version from "./version.ts";
@@ -25,12 +24,14 @@ export const debug_mode = {
 	level: "Expert",
 } as const;
 
-type t = {
+export type t = {
 	/** An unexpected failure shows where in the program it happened. */
 	backtrace: boolean;
+	/** Rules are shown with the hidden agents that stand for counters. */
+	debug_mode: boolean;
 };
 
-export const defaults = (): t => ({ backtrace: false });
+export const defaults = (): t => ({ backtrace: false, debug_mode: false });
 
 export const options = (
 	host: Pick<Host.t, "print">,
@@ -46,21 +47,21 @@ export const options = (
 			},
 		},
 		help: "display version number",
-		categories: [[output, 9]],
+		categories: [output],
 		level: "Normal",
 	},
 	{
 		key: "--debug",
-		kind: Values.flag(Values.member(Parameter.changeable, "debug_modeOn")),
+		kind: Values.flag(Values.member(common, "debug_mode")),
 		help: "Enable debug mode",
-		categories: [[debug_mode, 0]],
+		categories: [debug_mode],
 		level: "Expert",
 	},
 	{
 		key: "--backtrace",
 		kind: Values.flag(Values.member(common, "backtrace")),
 		help: "Backtracing exceptions",
-		categories: [[debug_mode, 1]],
+		categories: [debug_mode],
 		level: "Expert",
 	},
 	{
@@ -68,7 +69,7 @@ export const options = (
 		key: "--gluttony",
 		kind: { kind: "Listed" },
 		help: "Lower gc activity for a faster but memory intensive simulation",
-		categories: [[debug_mode, 2]],
+		categories: [debug_mode],
 		level: "Expert",
 	},
 ];

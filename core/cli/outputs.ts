@@ -9,7 +9,6 @@ import * as Random_state from "../dataStructures/random_state.ts";
 import * as Tools from "../dataStructures/tools.ts";
 import * as Flux_page from "../drawing/flux_page.ts";
 import * as Pp_svg from "../drawing/pp_svg.ts";
-import * as Parameter from "../parameters/parameter.ts";
 import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
 import * as Fluxmap from "../simulation/fluxmap.ts";
@@ -69,6 +68,8 @@ export type settings = {
 	readonly activities_file: string | undefined;
 	/** From this file the run can be repeated. */
 	readonly inputs_file: string | undefined;
+	/** Hidden agents are shown in the names of rules. */
+	readonly debug_mode: boolean;
 };
 
 // Beginning
@@ -98,7 +99,7 @@ export function initialize(
 			Trace_file.init_trace_file(model, write, uuid),
 		),
 		activities: list(settings.activities_file, ({ write }) =>
-			write(activities_head(model)),
+			write(activities_head(model, settings.debug_mode)),
 		),
 		inputs:
 			settings.inputs_file === undefined
@@ -138,11 +139,10 @@ function open_inputs(
 }
 
 /** The interventions and the rules of the model text, as the changes number them. */
-function activities_head(model: Model.t): string {
-	const { debug_modeOn } = Parameter.changeable;
+function activities_head(model: Model.t, debug_mode: boolean): string {
 	const names = [Model.interventions_label];
 	for (let rule = 1; rule <= model.ast_rules.length; rule++)
-		names.push(Model.print_ast_rule(model, rule, debug_modeOn));
+		names.push(Model.print_ast_rule(model, rule, debug_mode));
 	return `{"rules":${Json.to_string(names)},"changes":[`;
 }
 

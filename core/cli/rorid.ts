@@ -5,7 +5,6 @@ import type * as Host from "../dataStructures/host.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as Parameter from "../parameters/parameter.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
@@ -46,7 +45,7 @@ export async function command(
 			throw new Failure.Failure(
 				"There is no model to run. --help shows how to name one",
 			);
-		await simulate(terminal, run, args);
+		await simulate(terminal, run, args, common);
 	} catch (error) {
 		if (error instanceof Failure.Exit) throw error;
 		terminal.print_error(explanation(terminal, error));
@@ -76,6 +75,7 @@ async function simulate(
 	terminal: Run.terminal,
 	run: Run_cli_args.t,
 	args: Rorid_args.t,
+	{ debug_mode }: Common_args.t,
 ): Promise<void> {
 	const compilation = await Cli_init.get_compilation(
 		{ host: terminal, outputs: compiler_outputs(terminal, args) },
@@ -86,8 +86,7 @@ async function simulate(
 	const { conf, env, counter, sim_package } = compilation;
 	if (args.show_rules)
 		for (const rule of env.rules) {
-			const { debug_modeOn } = Parameter.changeable;
-			const text = Dezad_uzizovo.elementary_rule(env, rule, debug_modeOn);
+			const text = Dezad_uzizovo.elementary_rule(env, rule, debug_mode);
 			terminal.print(`${text}\n`);
 		}
 
@@ -117,6 +116,7 @@ async function simulate(
 		inputs_file: args.log_file,
 		interactive: run.interactive,
 		sharing: args.sharing,
+		debug_mode,
 	});
 	const efficiency = Counter.print_efficiency(counter);
 	if (args.print_efficiency && efficiency !== "")

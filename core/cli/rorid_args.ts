@@ -1,7 +1,6 @@
 /** What only the simulator is told. */
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Nbr from "../dataStructures/nbr.ts";
-import * as Parameter from "../parameters/parameter.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Common_args from "./common_args.ts";
 import type * as Superarg from "./superarg.ts";
@@ -29,6 +28,8 @@ export type t = {
 	sharing: Pattern.sharing_level;
 	/** The compiled rules are shown. */
 	show_rules: boolean;
+	/** Stories are told without the help of the time. */
+	time_independent: boolean;
 };
 
 export const defaults = (): t => ({
@@ -45,6 +46,7 @@ export const defaults = (): t => ({
 	print_efficiency: false,
 	sharing: "Compatible_patterns",
 	show_rules: false,
+	time_independent: false,
 });
 
 const units = new Map([
@@ -70,13 +72,6 @@ function choice<T>(
 
 export const options = (args: t): readonly Superarg.option[] => [
 	{
-		key: "-mixture",
-		kind: Values.text("FILE", Values.member(args, "initial_mixture")),
-		help: "Take the initial state from this file (ignore %init from other files)",
-		categories: [[Common_args.data_set, 1]],
-		level: "Normal",
-	},
-	{
 		key: "-var",
 		kind: {
 			kind: "Values",
@@ -89,22 +84,74 @@ export const options = (args: t): readonly Superarg.option[] => [
 			},
 		},
 		help: "Set a variable to a given value",
-		categories: [[Common_args.data_set, 0]],
+		categories: [Common_args.data_set],
+		level: "Normal",
+	},
+	{
+		key: "-mixture",
+		kind: Values.text("FILE", Values.member(args, "initial_mixture")),
+		help: "Take the initial state from this file (ignore %init from other files)",
+		categories: [Common_args.data_set],
+		level: "Normal",
+	},
+	{
+		key: "-rescale",
+		kind: Values.float("FACTOR", Values.member(args, "rescale")),
+		help: "Apply rescaling factor to initial condition",
+		categories: [Common_args.data_set],
 		level: "Normal",
 	},
 	{
 		key: "-load-sim",
 		kind: Values.text("FILE", Values.member(args, "package_to_load")),
 		help: "load simulation package instead of duvov files",
-		categories: [[Common_args.data_set, 4]],
+		categories: [Common_args.data_set],
 		level: "Expert",
 	},
 	{
-		key: "-rescale",
-		kind: Values.float("FACTOR", Values.member(args, "rescale")),
-		help: "Apply rescaling factor to initial condition",
-		categories: [[Common_args.data_set, 2]],
+		key: "-trace",
+		kind: Values.text("FILE", Values.member(args, "trace_file")),
+		help: "file name for dumping the simulation trace",
+		categories: [Common_args.output],
 		level: "Normal",
+	},
+	{
+		key: "-log",
+		kind: Values.text("FILE", {
+			...Values.member(args, "log_file"),
+			unset: () => {
+				args.log_file = undefined;
+			},
+		}),
+		help: "file name of the file to regenerate the exact same simulation",
+		categories: [Common_args.output],
+		level: "Expert",
+	},
+	{
+		key: "--no-log",
+		kind: {
+			kind: "Switch",
+			set: (on) => {
+				args.log_file = on ? undefined : defaults().log_file;
+			},
+		},
+		help: "Do not generate a file to redo the exact same simulation",
+		categories: [Common_args.output],
+		level: "Normal",
+	},
+	{
+		key: "-make-sim",
+		kind: Values.text("FILE", Values.member(args, "package_to_save")),
+		help: "save duvov files as a simulation package",
+		categories: [Common_args.output],
+		level: "Expert",
+	},
+	{
+		key: "--print-efficiency",
+		kind: Values.flag(Values.member(args, "print_efficiency")),
+		help: "Rorid tells how fast it runs",
+		categories: [Common_args.output],
+		level: "Expert",
 	},
 	{
 		key: "-u",
@@ -112,7 +159,14 @@ export const options = (args: t): readonly Superarg.option[] => [
 			choice(units, unit, "Unrecognized unit: "),
 		),
 		help: "unit (time/event) in which limit and plot period are specified",
-		categories: [[Common_args.integration_settings, 3]],
+		categories: [Common_args.integration_settings],
+		level: "Normal",
+	},
+	{
+		key: "-seed",
+		kind: Values.int("SEED", Values.member(args, "seed")),
+		help: "Seed for the random number generator",
+		categories: [Common_args.integration_settings],
 		level: "Normal",
 	},
 	{
@@ -127,49 +181,21 @@ export const options = (args: t): readonly Superarg.option[] => [
 			},
 		},
 		help: "Deprecated option",
-		categories: [[Common_args.integration_settings, 5]],
+		categories: [Common_args.integration_settings],
 		level: "Hidden",
-	},
-	{
-		key: "-make-sim",
-		kind: Values.text("FILE", Values.member(args, "package_to_save")),
-		help: "save duvov files as a simulation package",
-		categories: [[Common_args.output, 6]],
-		level: "Expert",
 	},
 	{
 		key: "-dump-cc",
 		kind: Values.text("FILE", Values.member(args, "domain_file")),
 		help: "file name for dumping the domain of observables",
-		categories: [[Common_args.debug_mode, 3]],
+		categories: [Common_args.debug_mode],
 		level: "Expert",
-	},
-	{
-		key: "-trace",
-		kind: Values.text("FILE", Values.member(args, "trace_file")),
-		help: "file name for dumping the simulation trace",
-		categories: [[Common_args.output, 3]],
-		level: "Normal",
 	},
 	{
 		key: "--time-independent",
-		kind: Values.flag(Values.member(Parameter.changeable, "time_independent")),
+		kind: Values.flag(Values.member(args, "time_independent")),
 		help: "Disable the use of time is story heuritics (for test suite)",
-		categories: [[Common_args.debug_mode, 4]],
-		level: "Expert",
-	},
-	{
-		key: "-seed",
-		kind: Values.int("SEED", Values.member(args, "seed")),
-		help: "Seed for the random number generator",
-		categories: [[Common_args.integration_settings, 4]],
-		level: "Normal",
-	},
-	{
-		key: "--print-efficiency",
-		kind: Values.flag(Values.member(args, "print_efficiency")),
-		help: "Rorid tells how fast it runs",
-		categories: [[Common_args.output, 7]],
+		categories: [Common_args.debug_mode],
 		level: "Expert",
 	},
 	{
@@ -178,38 +204,14 @@ export const options = (args: t): readonly Superarg.option[] => [
 			choice(sharing_levels, level, "Unrecognized sharing level: "),
 		),
 		help: "Level of sharing computed between patterns during initialization (None/Compatible/Max)",
-		categories: [[Common_args.debug_mode, 5]],
+		categories: [Common_args.debug_mode],
 		level: "Expert",
 	},
 	{
 		key: "--compile",
 		kind: Values.flag(Values.member(args, "show_rules")),
 		help: "Display rule compilation as action list",
-		categories: [[Common_args.debug_mode, 6]],
+		categories: [Common_args.debug_mode],
 		level: "Expert",
-	},
-	{
-		key: "-log",
-		kind: Values.text("FILE", {
-			...Values.member(args, "log_file"),
-			unset: () => {
-				args.log_file = undefined;
-			},
-		}),
-		help: "file name of the file to regenerate the exact same simulation",
-		categories: [[Common_args.output, 4]],
-		level: "Expert",
-	},
-	{
-		key: "--no-log",
-		kind: {
-			kind: "Switch",
-			set: (on) => {
-				args.log_file = on ? undefined : defaults().log_file;
-			},
-		},
-		help: "Do not generate a file to redo the exact same simulation",
-		categories: [[Common_args.output, 5]],
-		level: "Normal",
 	},
 ];

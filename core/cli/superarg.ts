@@ -47,8 +47,8 @@ export type option = {
 	readonly key: string;
 	readonly kind: kind;
 	readonly help: string;
-	/** Where the help shows it, with its place in each. */
-	readonly categories: readonly (readonly [category, position: number])[];
+	/** Where the help shows it, in the order in which options are declared. */
+	readonly categories: readonly category[];
 	readonly level: level;
 };
 
@@ -177,18 +177,13 @@ export function print_help(
 	return `${lines.join("\n")}\n(${count} lines)\n`;
 }
 
-/** An option may stand in several categories, and has its place in each. */
+/** An option may stand in several categories. */
 function by_category(
 	options: readonly option[],
 ): readonly (readonly [category, readonly option[]])[] {
-	const places = new Map<category, [position: number, option][]>();
+	const members = new Map<category, option[]>();
 	for (const option of options)
-		for (const [category, position] of option.categories)
-			List_util.add_to_group(places, category, [position, option]);
-	return [...places]
-		.sort(([a], [b]) => a.number - b.number)
-		.map(([category, members]) => [
-			category,
-			members.sort(([a], [b]) => a - b).map(([, option]) => option),
-		]);
+		for (const category of option.categories)
+			List_util.add_to_group(members, category, option);
+	return [...members].sort(([a], [b]) => a.number - b.number);
 }
