@@ -1,4 +1,5 @@
 import * as LDuvov_compiler from "../core/compiler/lDuvov_compiler.ts";
+import * as Mistakes from "../core/compiler/mistakes.ts";
 import * as NamedDecls from "../core/dataStructures/namedDecls.ts";
 import * as Ast from "../core/grammar/ast.ts";
 import * as Cst from "../core/grammar/cst.ts";
@@ -11,7 +12,7 @@ export type compiled = LDuvov_compiler.compiled & {
 	readonly warnings: readonly string[];
 };
 
-/** A model with its names looked up; its first error is thrown. */
+/** A model with its names looked up; its mistakes are thrown. */
 export function compile(
 	text: string,
 	{
@@ -28,6 +29,7 @@ export function compile(
 		overwrites,
 		Cst.append_to_compil(Ast.empty_compil, statements),
 	);
+	Mistakes.refuse(compiled.mistakes);
 	return { ...compiled, warnings };
 }
 

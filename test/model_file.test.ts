@@ -17,7 +17,7 @@ function compile(files: { readonly [name: string]: string }) {
 		},
 	};
 	const add = (compil: Ast.parsing_compil, file: string) =>
-		Model_file.compile(host, Kparser4.model, compil, file);
+		Model_file.compile(host, compil, file, "V4");
 	const run = () => Object.keys(files).reduceRight(add, Ast.empty_compil);
 	return { run, printed };
 }

@@ -194,8 +194,7 @@ test.each([
 		},
 		print_error: () => {},
 	};
-	const compile = () =>
-		Model_file.compile(host, DuvovParser.model, Ast.empty_compil, "f");
+	const compile = () => Model_file.compile(host, Ast.empty_compil, "f", "V3");
 	if (status === undefined) expect(compile().filenames).toEqual(["f"]);
 	else expect(compile).toThrow(expect.objectContaining({ status }));
 	expect(output).toBe(printed);

@@ -15,7 +15,7 @@ const named = <T>(declarations: { [name: string]: T }): NamedDecls.t<T> =>
 
 const site = (
 	states: string,
-	links?: boolean[][],
+	links?: readonly Signature.place[],
 	counter_info?: Signature.counter_info,
 ): Signature.site_sig => ({
 	internal_state: named(
@@ -32,10 +32,21 @@ const [before, after] = Signature.counter_agent_ports;
 const sigs = Signature.create(
 	named({
 		A: named({
-			x: site("up", [[false, true], [true], [false, false]]),
-			y: site("", [[true, true], [false], [false, false]]),
+			x: site("up", [
+				[0, 1],
+				[1, 0],
+			]),
+			y: site("", [
+				[0, 0],
+				[0, 1],
+			]),
 		}),
-		B: named({ z: site("") }),
+		B: named({
+			z: site("", [
+				[0, 0],
+				[1, 0],
+			]),
+		}),
 		[Signature.counter_agent_name]: named({
 			[before]: site(""),
 			[after]: site(""),
@@ -83,7 +94,7 @@ test("which sites may be bound does not depend on their order", () => {
 
 test("declarations are printed as the model writes them", () => {
 	expect(Signature.print(sigs)).toBe(
-		"%agent: A(x{u p}[y.A z.B], y[x.A y.A])\n%agent: B(z)",
+		"%agent: A(x{u p}[y.A z.B], y[x.A y.A])\n%agent: B(z[x.A z.B])",
 	);
 	expect(Signature.print_site_internal_state(sigs, 0, 0, 1)).toBe("x{p}");
 	const counters: [Signature.site_sig, string][] = [

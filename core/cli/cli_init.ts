@@ -6,24 +6,24 @@
 import * as Compiled_interventions from "../compiler/compiled_interventions.ts";
 import * as Eval from "../compiler/eval.ts";
 import * as LDuvov_compiler from "../compiler/lDuvov_compiler.ts";
+import * as Mistakes from "../compiler/mistakes.ts";
+import * as Named_model from "../compiler/named_model.ts";
 import * as Scope from "../compiler/scope.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Ast from "../grammar/ast.ts";
-import * as Ast_print from "../grammar/ast_print.ts";
-import * as DuvovParser from "../grammar/duvovParser.ts";
-import * as Kparser4 from "../grammar/kparser4.ts";
+import * as Model_text from "../grammar/model_text.ts";
 import type * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
-import * as Plot_line from "../simulation/plot_line.ts";
+import * as Schedule from "../simulation/schedule.ts";
 import type * as Contact_map from "../site_graphs/contact_map.ts";
+import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import * as Configuration from "../terms/configuration.ts";
 import * as Model from "../terms/model.ts";
 import * as Model_file from "./model_file.ts";
 import * as Rorid_args from "./rorid_args.ts";
 import type * as Run_cli_args from "./run_cli_args.ts";
-import * as Schedule from "./schedule.ts";
 import * as Sim_package from "./sim_package.ts";
 
 /** Where files are read, and who is told how the compilation goes. */
@@ -68,35 +68,30 @@ type initial_mixture = {
 	readonly overwrite_t0: number | undefined;
 };
 
-/** A model whose names are looked up. */
+/** A model whose names are looked up, and the file with its initial state. */
 type preprocessed_ast = {
-	readonly configurations: readonly Configuration.declaration[];
-	readonly ast_compiled_data: LDuvov_compiler.compiled;
-	/** The observables as the model text has them. */
-	readonly legend: readonly string[];
+	readonly named: Named_model.t;
 	readonly initial_mixture: initial_mixture | undefined;
 };
 
 function get_preprocessed_ast_from_cli_args(
 	context: context,
 	{ syntax_version, model_files }: Run_cli_args.t,
-	args: Rorid_args.t = Rorid_args.defaults(),
+	args: Rorid_args.t,
 ): preprocessed_ast {
-	const ast = get_ast_from_list_of_files(context, syntax_version, model_files);
-	const ast_compiled_data = LDuvov_compiler.compil_of_ast(
+	const named = Named_model.of_ast(
+		get_ast_from_list_of_files(context, syntax_version, model_files),
 		Scope.reported(context.outputs),
 		syntax_version,
 		args.variables,
-		ast,
 	);
 	return {
-		configurations: ast.configurations,
-		ast_compiled_data,
-		legend: Plot_line.observables(ast.observables).map(Ast_print.print_expr),
+		named,
 		initial_mixture: read_initial_mixture(
 			context,
 			args,
-			ast_compiled_data.scope,
+			named.scope,
+			named.mistakes,
 		),
 	};
 }
@@ -110,21 +105,20 @@ function get_ast_from_list_of_files(
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],
 ): Ast.parsing_compil {
-	const [syntax, other] =
-		syntax_version === "V3" ? [DuvovParser, Kparser4] : [Kparser4, DuvovParser];
 	let failure: Failure.Exit | undefined;
 	let compil = Ast.empty_compil;
-	for (const file of files.toReversed())
+	for (const name of files.toReversed())
 		try {
-			compil = Model_file.compile(host, syntax.model, compil, file);
+			compil = Model_file.compile(host, compil, name, syntax_version);
 		} catch (error) {
 			if (!(error instanceof Failure.Exit)) throw error;
 			failure = error;
-			if (other.model(host.read_file(file), file).errors.length === 0)
+			const file = { name, text: host.read_file(name) };
+			if (Model_text.is_in(file, syntax_version === "V3" ? "V4" : "V3"))
 				host.print_error(
 					syntax_version === "V3"
-						? `\n${file} is in the newer syntax, which needs no "-syntax"\n`
-						: `\n${file} is in the older syntax, which needs "-syntax 3"\n`,
+						? `\n${name} is in the newer syntax, which needs no "-syntax"\n`
+						: `\n${name} is in the older syntax, which needs "-syntax 3"\n`,
 				);
 		}
 	if (failure !== undefined) throw failure;
@@ -134,22 +128,25 @@ function get_ast_from_list_of_files(
 /** A model that is compiled already has no other bonds than those `known`. */
 function read_initial_mixture(
 	context: context,
-	{ initial_mixture: file }: Rorid_args.t,
+	{ initial_mixture: name }: Rorid_args.t,
 	scope: Scope.t,
+	mistakes: Mistakes.t,
 	known?: Contact_map.t,
 ): initial_mixture | undefined {
-	if (file === undefined) return undefined;
+	if (name === undefined) return undefined;
 	// Snapshots are in the newer syntax, whatever the model is in.
 	const is_older =
 		scope.syntax_version === "V3" &&
-		Kparser4.model(context.host.read_file(file), file).errors.length > 0;
+		!Model_text.is_in({ name, text: context.host.read_file(name) }, "V4");
 	const { init, configurations } = get_ast_from_list_of_files(
 		context,
 		is_older ? "V3" : "V4",
-		[file],
+		[name],
 	);
 	return {
-		overwrite_init: LDuvov_compiler.init_of_ast(scope, init, known),
+		overwrite_init: Mistakes.each(mistakes, init, (statement) =>
+			LDuvov_compiler.init_of_ast(scope, statement, known),
+		),
 		overwrite_t0: Configuration.parse(configurations).conf.initial_time,
 	};
 }
@@ -157,19 +154,14 @@ function read_initial_mixture(
 async function get_compilation_from_preprocessed_ast(
 	context: context,
 	run: Run_cli_args.t,
-	{
-		configurations,
-		ast_compiled_data,
-		legend,
-		initial_mixture,
-	}: preprocessed_ast,
-	args: Rorid_args.t = Rorid_args.defaults(),
-	compile_mode_on = false,
+	{ named, initial_mixture }: preprocessed_ast,
+	args: Rorid_args.t,
+	compile_mode_on: boolean,
 ): Promise<compilation_result> {
+	const { configurations, updated_variables, legend } = named;
 	const { conf } = Configuration.parse(configurations);
 	const start = Schedule.start_time(
-		run,
-		args,
+		{ ...run, ...args },
 		conf,
 		initial_mixture?.overwrite_t0,
 	);
@@ -182,9 +174,8 @@ async function get_compilation_from_preprocessed_ast(
 			overwrite_init: initial_mixture?.overwrite_init,
 			rescale_init: args.rescale,
 		},
-		ast_compiled_data,
+		named,
 	);
-	const { updated_variables } = ast_compiled_data;
 	return ready_to_run(context, run, args, start, model, {
 		configurations,
 		model,
@@ -211,24 +202,35 @@ function get_compilation_from_package(
 		);
 	const saved = Sim_package.read(context.host, file);
 	const { model } = saved;
+	const mistakes = Mistakes.none();
 	const initial_mixture = read_initial_mixture(
 		context,
 		args,
 		Scope.of_model(warn, run.syntax_version, model),
+		mistakes,
 		model.contact_map,
 	);
 	const initial_state =
 		initial_mixture === undefined
 			? saved.initial_state
-			: Eval.compile_inits(warn, model, initial_mixture.overwrite_init);
+			: Eval.compile_inits(
+					{
+						mistakes,
+						warn,
+						pre_env: Pattern_pre_env.of_env(model.domain),
+						contact_map: model.contact_map,
+					},
+					model.algs,
+					initial_mixture.overwrite_init,
+				);
+	Mistakes.refuse(mistakes);
 	const alg_overwrite: Model.overrides = args.variables.map(([name, value]) => [
 		Model.num_of_alg(model, Loc.annot_with_dummy(name)),
 		{ kind: "Const", value },
 	]);
 	const { conf } = Configuration.parse(saved.configurations);
 	const start = Schedule.start_time(
-		run,
-		args,
+		{ ...run, ...args },
 		conf,
 		initial_mixture?.overwrite_t0,
 	);
@@ -259,7 +261,7 @@ function ready_to_run(
 	const parsed = Configuration.parse(sim_package.configurations);
 	const { conf, story_compression } = parsed;
 	const rules = written.rules.length;
-	const counter = Schedule.counter(run, args, conf, start, rules);
+	const counter = Schedule.counter({ ...run, ...args }, conf, start, rules);
 	const folds_constants = run.batch && args.package_to_save === undefined;
 	return {
 		...parsed,

@@ -53,16 +53,18 @@ export async function ask(
 			Outputs.input_modifications(outputs, graph, effects);
 			if (is_stopped) return { kind: "End" };
 		} catch (error) {
-			if (!ExceptionDefn.is_located(error)) throw error;
 			const texts = {
 				read_file: (name: string) =>
 					name === "" ? line : host.read_file(name),
 			};
-			host.print_error(
-				Loc.is_dummy(error.range)
-					? `${error.message}\n`
-					: Model_file.print_error_in_file(texts, error),
-			);
+			for (const one of ExceptionDefn.all_of(error)) {
+				if (!ExceptionDefn.is_located(one)) throw error;
+				host.print_error(
+					Loc.is_dummy(one.range)
+						? `${one.message}\n`
+						: Model_file.print_error_in_file(texts, one),
+				);
+			}
 		}
 	}
 }

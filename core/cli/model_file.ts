@@ -4,7 +4,7 @@ import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Ast from "../grammar/ast.ts";
-import * as Cst from "../grammar/cst.ts";
+import * as Model_text from "../grammar/model_text.ts";
 
 /**
  * Puts the statements of a file in front of those that are there: of several files,
@@ -13,25 +13,27 @@ import * as Cst from "../grammar/cst.ts";
  */
 export function compile(
 	host: Host.t,
-	read: Cst.reader,
 	compil: Ast.parsing_compil,
-	file: string,
+	name: string,
+	syntax_version: Ast.syntax_version,
 ): Ast.parsing_compil {
-	host.print(`Parsing ${file}...\n`);
-	const text = host.read_file(file);
-	const {
-		statements,
-		errors,
-		warnings = [],
-		is_complete = true,
-	} = read(text, file);
+	host.print(`Parsing ${name}...\n`);
+	const text = host.read_file(name);
+	const file = { name, text };
+	const { ast, messages, is_complete } = Model_text.add(
+		compil,
+		file,
+		syntax_version,
+	);
 	if (is_complete) host.print("done\n");
-	for (const { range, message } of warnings)
-		host.print_error(print_warning(host, range, message));
-	for (const error of errors) host.print_error(`\n${print_error(text, error)}`);
-	if (errors.length > 0) throw new Failure.Exit(3);
-	const filenames = [file, ...compil.filenames];
-	return Cst.append_to_compil({ ...compil, filenames }, statements);
+	for (const { severity, text: message, range = Loc.dummy } of messages)
+		host.print_error(
+			severity === "warning"
+				? print_warning(host, range, message)
+				: `\n${print_error(text, { message, range })}`,
+		);
+	if (Model_text.has_errors(messages)) throw new Failure.Exit(3);
+	return ast;
 }
 
 /** The failure with the line of the text in which it begins. */

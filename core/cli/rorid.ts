@@ -48,25 +48,21 @@ export async function command(
 		await simulate(terminal, run, args, common);
 	} catch (error) {
 		if (error instanceof Failure.Exit) throw error;
-		terminal.print_error(explanation(terminal, error));
+		const mistakes = ExceptionDefn.all_of(error);
+		for (const one of mistakes)
+			terminal.print_error(explanation(terminal, one));
 		if (common.backtrace && error instanceof Error)
 			terminal.print_error(`${error.stack}\n`);
-		throw new Failure.Exit(is_in_model(error) ? 3 : 2);
+		throw new Failure.Exit(ExceptionDefn.is_in_text(mistakes[0]) ? 3 : 2);
 	}
 }
 
-const is_in_model = (
-	error: unknown,
-): error is ExceptionDefn.Malformed_Decl | ExceptionDefn.Syntax_Error =>
-	error instanceof ExceptionDefn.Malformed_Decl ||
-	error instanceof ExceptionDefn.Syntax_Error;
-
 /** What went wrong, at its place in the model if it has one. */
 function explanation(host: Host.t, error: unknown): string {
-	if (is_in_model(error) && !Loc.is_dummy(error.range))
+	if (ExceptionDefn.is_in_text(error) && !Loc.is_dummy(error.range))
 		return `\n${Model_file.print_error_in_file(host, error)}`;
 	const message = error instanceof Error ? error.message : String(error);
-	return is_in_model(error) || error instanceof Failure.Failure
+	return ExceptionDefn.is_in_text(error) || error instanceof Failure.Failure
 		? `${message}\n`
 		: `The simulator itself is at fault: ${message}\n--backtrace shows where.\n`;
 }

@@ -17,6 +17,7 @@ import type * as Primitives from "../terms/primitives.ts";
 import * as Compiled_interventions from "./compiled_interventions.ts";
 import * as Compiled_rules from "./compiled_rules.ts";
 import type * as LDuvov_compiler from "./lDuvov_compiler.ts";
+import * as Mistakes from "./mistakes.ts";
 import * as Scope from "./scope.ts";
 
 export type settings = {
@@ -52,7 +53,7 @@ export async function compile(
 		overwrite_init,
 		rescale_init,
 	}: settings,
-	{ scope, tokens, model }: LDuvov_compiler.compiled,
+	{ scope, tokens, model, mistakes }: LDuvov_compiler.compiled,
 ): Promise<compiled> {
 	const log = (text: string) => outputs({ kind: "Log", text });
 	const { contact_map, signatures, counters_info } = scope;
@@ -67,7 +68,13 @@ export async function compile(
 	const algs = NamedDecls.create(
 		model.variables.map(([name, definition], id) => [
 			name,
-			Compiled_rules.compile_alg(context, definition, { kind: "ALG", id }),
+			Mistakes.attempt<Loc.annoted<Primitives.alg_expr>>(
+				mistakes,
+				definition,
+				() =>
+					Compiled_rules.compile_alg(context, definition, { kind: "ALG", id }),
+				Alg_expr.int(0),
+			),
 		]),
 	);
 	const dependencies = Alg_dependencies.setup_alg_vars_rev_dep(
@@ -78,7 +85,7 @@ export async function compile(
 
 	log("Compiling the rules");
 	const rules: Primitives.elementary_rule[] = [];
-	model.rules.forEach(({ rule: [rule] }, i) => {
+	Mistakes.each(mistakes, model.rules, ({ rule: [rule] }, i) => {
 		for (const one of Compiled_rules.rules_of_ast(
 			context,
 			i + 1,
@@ -100,28 +107,40 @@ export async function compile(
 		const definition = id === undefined ? id : model.variables[id][1][0];
 		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
 	});
-	const interventions = model.perturbations.map((one, id) => {
-		const compiled = Compiled_interventions.compile(
-			context,
-			start_time,
-			tracked,
-			id,
-			one,
-		);
-		if (compiled.alarm === undefined)
-			Alg_dependencies.add_dep(
-				dependencies,
-				{ kind: "MODIF", id },
-				compiled.condition,
+	const interventions = Mistakes.each(
+		mistakes,
+		model.perturbations,
+		(one, id) => {
+			const compiled = Compiled_interventions.compile(
+				context,
+				start_time,
+				tracked,
+				id,
+				one,
 			);
-		return compiled;
-	});
+			if (compiled.alarm === undefined)
+				Alg_dependencies.add_dep(
+					dependencies,
+					{ kind: "MODIF", id },
+					compiled.condition,
+				);
+			return compiled;
+		},
+	);
 	await pause();
 
 	log("Compiling the observables");
-	const observables = model.observables.map((expr) =>
-		Compiled_rules.compile_alg(context, expr),
+	const observables = [
+		...Mistakes.each(mistakes, model.observables, (expr) =>
+			Compiled_rules.compile_alg(context, expr),
+		),
+	];
+	const initial_state = compile_inits(
+		{ ...context, mistakes },
+		algs,
+		overwrite_init ?? model.init,
 	);
+	Mistakes.refuse(mistakes, model.filenames);
 	// A plot always has something that moves on.
 	if (
 		!observables.some((expr) =>
@@ -156,11 +175,6 @@ export async function compile(
 	};
 	await pause();
 
-	const initial_state = compile_inits(
-		context.warn,
-		compiled,
-		overwrite_init ?? model.init,
-	);
 	return {
 		model: compiled,
 		has_tracking: interventions.some(({ effect }) =>
@@ -173,19 +187,23 @@ export async function compile(
 // Initial states
 
 export function compile_inits(
-	warn: Scope.warning,
-	model: Model.t,
+	{
+		mistakes,
+		...known
+	}: Compiled_rules.context & { readonly mistakes: Mistakes.t },
+	algs: Model.t["algs"],
 	init: readonly LDuvov_compiler.init_statement[],
 ): Model.initial_state {
-	const { signatures, counters_info } = model.domain;
+	const { signatures, counters_info } = known.pre_env;
+	// Its patterns are only looked for once, and never in a run.
 	const context: Compiled_rules.context = {
-		warn,
-		contact_map: model.contact_map,
+		...known,
 		pre_env: Pattern_pre_env.empty(signatures, counters_info),
+		report: undefined,
 	};
 	const definition = (variable: number) =>
-		Loc.value(NamedDecls.elt_val(model.algs, variable));
-	return init.map(({ quantity, content }) => {
+		Loc.value(NamedDecls.elt_val(algs, variable));
+	return Mistakes.each(mistakes, init, ({ quantity, content }) => {
 		const [, range] = quantity;
 		if (
 			Alg_expr.has_mix(

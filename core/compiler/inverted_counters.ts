@@ -8,6 +8,7 @@ import * as Loc from "../dataStructures/loc.ts";
 import type * as Ast from "../grammar/ast.ts";
 import * as Counters_info from "../site_graphs/counters_info.ts";
 import * as Signature from "../site_graphs/signature.ts";
+import * as Mistakes from "./mistakes.ts";
 import type * as Scope from "./scope.ts";
 
 const opposite = (value: number) => Counters_info.translate("opposite", value);
@@ -71,6 +72,7 @@ export function collect(mixtures: Iterable<Ast.mixture>): needed {
 
 /** The declared agents with the twins behind their own sites. */
 export const declare = (
+	mistakes: Mistakes.t,
 	agents: readonly Ast.agent_sig[],
 	needed: needed,
 ): readonly Ast.agent_sig[] =>
@@ -78,17 +80,25 @@ export const declare = (
 		const counters =
 			agent.kind === "Present" ? needed.get(agent.name[0]) : undefined;
 		if (agent.kind === "Absent" || counters === undefined) return agent;
-		const twins = agent.sites.flatMap((site): Ast.site<Ast.counter_sig>[] => {
-			if (site.kind === "Port") return [];
-			const is_tested = counters.get(site.counter.counter_sig_name[0]);
-			const { counter_sig_min, counter_sig_max } = site.counter;
-			const is_bounded =
-				counter_sig_min?.[0] !== undefined &&
-				counter_sig_max?.[0] !== undefined;
-			if (is_tested === undefined || (!is_tested && !is_bounded)) return [];
-			return [{ kind: "Counter", counter: twin_declaration(site.counter) }];
+		const with_twins = () => ({
+			...agent,
+			sites: [...agent.sites, ...twins(agent.sites, counters)],
 		});
-		return { ...agent, sites: [...agent.sites, ...twins] };
+		return Mistakes.attempt(mistakes, agent, with_twins, agent, agent.name[0]);
+	});
+
+const twins = (
+	sites: readonly Ast.site<Ast.counter_sig>[],
+	counters: ReadonlyMap<string, boolean>,
+): readonly Ast.site<Ast.counter_sig>[] =>
+	sites.flatMap((site): Ast.site<Ast.counter_sig>[] => {
+		if (site.kind === "Port") return [];
+		const is_tested = counters.get(site.counter.counter_sig_name[0]);
+		const { counter_sig_min, counter_sig_max } = site.counter;
+		const is_bounded =
+			counter_sig_min?.[0] !== undefined && counter_sig_max?.[0] !== undefined;
+		if (is_tested === undefined || (!is_tested && !is_bounded)) return [];
+		return [{ kind: "Counter", counter: twin_declaration(site.counter) }];
 	});
 
 export function twin_declaration(counter: Ast.counter_sig): Ast.counter_sig {

@@ -17,6 +17,7 @@ import * as Primitives from "../terms/primitives.ts";
 import * as Bonds from "./bonds.ts";
 import * as Expression_compiler from "./expression_compiler.ts";
 import * as Inverted_counters from "./inverted_counters.ts";
+import * as Mistakes from "./mistakes.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import * as Rule_compiler from "./rule_compiler.ts";
 import * as Scope from "./scope.ts";
@@ -63,6 +64,8 @@ export type compiled = {
 	/** The variables that interventions change. */
 	readonly updated_variables: readonly number[];
 	readonly model: model;
+	/** The model lacks the statements that are wrong. */
+	readonly mistakes: Mistakes.t;
 };
 
 /** Values that the user gives to variables in place of their definitions. */
@@ -76,27 +79,42 @@ export function compil_of_ast(
 	overwrites: overwrites,
 	compil: Ast.parsing_compil,
 ): compiled {
+	const mistakes = Mistakes.none();
 	const reading = { warn: Scope.once(warn), syntax_version };
-	const declared = new Set(compil.variables.map(([[name]]) => name));
-	const variables = overwrite(overwrites, declared, compil.variables);
-	const rules = compil.rules
-		.flatMap((rule) =>
-			Rule_compiler.one_way_rules(reading, compil.signatures, rule),
-		)
-		.map((rule, i) =>
-			Rule_compiler.add_un_variable(declared, variables, rule, i + 1),
-		);
+	const written = Mistakes.distinct(
+		mistakes,
+		compil.variables,
+		([name]) => name,
+	);
+	const declared = new Set(written.map(([[name]]) => name));
+	const variables = overwrite(overwrites, declared, written);
+	let number = 0;
+	/** By statement. */
+	const rules = Mistakes.each(
+		mistakes,
+		compil.rules,
+		(rule) =>
+			Rule_compiler.one_way_rules(reading, compil.signatures, rule).map(
+				(rule) =>
+					Rule_compiler.add_un_variable(declared, variables, rule, ++number),
+			),
+		label_of,
+	);
 
 	const needed = Inverted_counters.collect(
-		all_mixtures(reading, compil, variables, rules),
+		all_mixtures(reading, compil, variables, rules.flat()),
 	);
 	const tokens = NamedDecls.create(
-		compil.tokens.map((name) => [name, undefined]),
+		Mistakes.distinct(mistakes, compil.tokens, (name) => name).map((name) => [
+			name,
+			undefined,
+		]),
 	);
 	const scope = {
 		...reading,
 		...Signature_of_ast.declare(
-			Inverted_counters.declare(compil.signatures, needed),
+			mistakes,
+			Inverted_counters.declare(mistakes, compil.signatures, needed),
 		),
 		tokens: tokens.finder,
 		variables: NamedDecls.create(variables).finder,
@@ -105,29 +123,51 @@ export function compil_of_ast(
 		filenames: compil.filenames,
 		variables: variables.map(([name, definition], i) => [
 			name,
-			Expression_compiler.alg_expr_of_ast(scope, definition, i - 1),
+			Mistakes.attempt<Loc.annoted<LDuvov.alg_expr>>(
+				mistakes,
+				definition,
+				() => Expression_compiler.alg_expr_of_ast(scope, definition, i - 1),
+				Alg_expr.int(0),
+			),
 		]),
-		rules: rules.map((rule) => ({
-			label: rule.label,
-			rule: [Rule_compiler.assemble_rule(scope, rule), rule.range],
-		})),
-		observables: compil.observables.map((expr) =>
+		rules: Mistakes.each(
+			mistakes,
+			rules,
+			(directions) =>
+				directions.map(
+					(rule): Model.syntactic_rule => ({
+						label: rule.label,
+						rule: [Rule_compiler.assemble_rule(scope, rule), rule.range],
+					}),
+				),
+			([rule]) => rule && label_of(rule),
+		).flat(),
+		observables: Mistakes.each(mistakes, compil.observables, (expr) =>
 			Expression_compiler.alg_expr_of_ast(scope, expr),
 		),
-		perturbations: compil.perturbations.map((perturbation) =>
-			Loc.map_annot(perturbation, (perturbation) =>
-				intervention_of_ast(scope, perturbation),
-			),
+		perturbations: Mistakes.each(
+			mistakes,
+			compil.perturbations,
+			(perturbation) =>
+				Loc.map_annot(perturbation, (perturbation) =>
+					intervention_of_ast(scope, perturbation),
+				),
 		),
-		init: init_of_ast(scope, compil.init),
+		init: Mistakes.each(mistakes, compil.init, (statement) =>
+			init_of_ast(scope, statement),
+		),
 	};
 	const updated_variables = model.perturbations.flatMap(([{ effect }]) =>
 		effect.flatMap((effect) =>
 			effect.kind === "UPDATE" ? [effect.variable[0]] : [],
 		),
 	);
-	return { scope, tokens, updated_variables, model };
+	return { scope, tokens, updated_variables, model, mistakes };
 }
+
+const label_of = ({
+	label,
+}: Pick<Ast.labelled_rule, "label">): string | undefined => label?.[0];
 
 type variable = Ast.parsing_compil["variables"][number];
 
@@ -280,34 +320,33 @@ function intervention_of_ast(
 
 // Initial states
 
-/** `known` are the bonds of a compiled model, if the statements are not its own. */
-export const init_of_ast = (
+/** `known` are the bonds of a compiled model, if the statement is not its own. */
+export function init_of_ast(
 	scope: Scope.t,
-	init: readonly Ast.init_statement[],
+	{ quantity, content }: Ast.init_statement,
 	known?: Contact_map.t,
-): readonly init_statement[] =>
-	init.map(({ quantity, content }) => {
-		const translated: init_statement["content"] =
-			content.kind === "INIT_MIX"
-				? {
-						kind: "INIT_MIX",
-						mixture: Loc.map_annot(content.mixture, (mixture) =>
-							Rule_agents.created_mixture_of_ast(scope, mixture),
+): init_statement {
+	const translated: init_statement["content"] =
+		content.kind === "INIT_MIX"
+			? {
+					kind: "INIT_MIX",
+					mixture: Loc.map_annot(content.mixture, (mixture) =>
+						Rule_agents.created_mixture_of_ast(scope, mixture),
+					),
+				}
+			: {
+					kind: "INIT_TOK",
+					tokens: content.tokens.map((name) =>
+						Loc.copy_annot(
+							name,
+							Expression_compiler.convert_token_name(scope, name),
 						),
-					}
-				: {
-						kind: "INIT_TOK",
-						tokens: content.tokens.map((name) =>
-							Loc.copy_annot(
-								name,
-								Expression_compiler.convert_token_name(scope, name),
-							),
-						),
-					};
-		if (known && scope.contact_map && content.kind === "INIT_MIX")
-			Bonds.refuse_new_links(known, scope.contact_map, content.mixture[1]);
-		return {
-			quantity: Expression_compiler.alg_expr_of_ast(scope, quantity),
-			content: translated,
-		};
-	});
+					),
+				};
+	if (known && scope.contact_map && content.kind === "INIT_MIX")
+		Bonds.refuse_new_links(known, scope.contact_map, content.mixture[1]);
+	return {
+		quantity: Expression_compiler.alg_expr_of_ast(scope, quantity),
+		content: translated,
+	};
+}

@@ -8,6 +8,7 @@ import type * as Contact_map from "../site_graphs/contact_map.ts";
 import type * as Counters_info from "../site_graphs/counters_info.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Bonds from "./bonds.ts";
+import * as Mistakes from "./mistakes.ts";
 
 /** A site and its agent, as a declaration names them. */
 type partner = readonly [site: Loc.annoted<string>, agent: Loc.annoted<string>];
@@ -26,35 +27,46 @@ type declarations = {
 	readonly contact_map: Contact_map.t;
 };
 
-export function declare(agents: readonly Ast.agent_sig[]): declarations {
-	const present = agents.map((agent) => {
+export function declare(
+	mistakes: Mistakes.t,
+	agents: readonly Ast.agent_sig[],
+): declarations {
+	const written = Mistakes.each(mistakes, agents, (agent) => {
 		if (agent.kind === "Present") return agent;
 		throw new ExceptionDefn.Malformed_Decl(
-			"Absent agents are forbidden in a declaration",
+			"Nobody can be declared: an agent is missing here",
 			agent.range,
 		);
 	});
-	const declared = present.map(
-		({ name, sites }) =>
-			[name, NamedDecls.create(sites.map(declared_site))] as const,
+	const declared = Mistakes.each(
+		mistakes,
+		Mistakes.distinct(mistakes, written, ({ name }) => name),
+		({ name, sites }) => ({
+			name,
+			written: sites,
+			sites: NamedDecls.create(sites.map(declared_site)),
+		}),
+		({ name: [name] }) => name,
 	);
-	const counted = present.flatMap(({ name, sites }) =>
-		sites.flatMap((site): partner[] =>
+	const counted = declared.flatMap(({ name, written }) =>
+		written.flatMap((site): partner[] =>
 			site.kind === "Counter" ? [[site.counter.counter_sig_name, name]] : [],
 		),
 	);
+	const all = declared.map(({ name, sites }) => [name, sites] as const);
 	const signatures = Signature.create(
 		agent_sigs_of_agent_sigs_with_(
-			present.some(({ sites }) => sites.some(names_partners)),
+			mistakes,
 			NamedDecls.create(
-				counted.length === 0 ? declared : [...declared, counter_agent(counted)],
+				counted.length === 0 ? all : [...all, counter_agent(counted)],
 			),
+			written.some(({ sites }) => sites.some(names_partners)),
 		),
 	);
 	const counters_info = signatures.agents.decls.map(([, sites], agent) =>
 		sites.decls.map((_, site) => {
-			const written = present[agent]?.sites[site];
-			return written?.kind === "Counter" ? written.counter : undefined;
+			const one = declared[agent]?.written[site];
+			return one?.kind === "Counter" ? one.counter : undefined;
 		}),
 	);
 	return {
@@ -138,54 +150,51 @@ function declared_site(
  * Without `build_contact_map` every bond is allowed, whatever is named.
  */
 export const agent_sigs_of_agent_sigs_with_ = (
-	build_contact_map: boolean,
+	mistakes: Mistakes.t,
 	agents: agents_with_partners,
+	build_contact_map: boolean,
 ): NamedDecls.t<Signature.t> => ({
 	finder: agents.finder,
-	decls: agents.decls.map(([agent_name, sites], agent) => [
+	decls: agents.decls.map(([agent_name, { finder, decls }]) => [
 		agent_name,
 		{
-			finder: sites.finder,
-			decls: sites.decls.map(([site_name, declared]) => {
-				const { internal_state, partners, counter_info } = declared;
+			finder,
+			decls: decls.map(([site_name, { partners, ...declared }]) => {
+				const look_up = (partner: partner): Signature.place =>
+					partner_of(agents, agent_name, site_name, partner);
 				const links = build_contact_map
-					? allowed_links(agents, agent, agent_name, site_name, partners)
+					? Mistakes.each(mistakes, partners, look_up).toSorted(
+							([a, x], [b, y]) => a - b || x - y,
+						)
 					: undefined;
-				return [site_name, { internal_state, links, counter_info }];
+				return [site_name, { ...declared, links }];
 			}),
 		},
 	]),
 });
 
-function allowed_links(
+function partner_of(
 	agents: agents_with_partners,
-	agent: number,
 	agent_name: string,
 	site_name: string,
-	partners: readonly partner[],
-): Signature.site_sig["links"] {
-	const links = agents.decls
-		.slice(agent)
-		.map(([, sites]) => sites.decls.map(() => false));
-	for (const [other_site, other_agent] of partners) {
-		const other = NamedDecls.elt_id(agents, other_agent, "agent name");
-		const other_sites = NamedDecls.elt_val(agents, other);
-		const site = NamedDecls.elt_id(
-			other_sites,
-			other_site,
-			`site name of agent "${other_agent[0]}"`,
+	[partner_site, partner_agent]: partner,
+): Signature.place {
+	const agent = NamedDecls.elt_id(agents, partner_agent, "agent name");
+	const sites = NamedDecls.elt_val(agents, agent);
+	const site = NamedDecls.elt_id(
+		sites,
+		partner_site,
+		`site name of agent "${partner_agent[0]}"`,
+	);
+	const is_mutual = NamedDecls.elt_val(sites, site).partners.some(
+		([site, agent]) => site[0] === site_name && agent[0] === agent_name,
+	);
+	if (!is_mutual)
+		throw new ExceptionDefn.Malformed_Decl(
+			`Site "${site_name}" of agent "${agent_name}" may be bound to site "${partner_site[0]}" of agent "${partner_agent[0]}", but not the other way round`,
+			partner_site[1],
 		);
-		const is_mutual = NamedDecls.elt_val(other_sites, site).partners.some(
-			([site, agent]) => site[0] === site_name && agent[0] === agent_name,
-		);
-		if (!is_mutual)
-			throw new ExceptionDefn.Malformed_Decl(
-				`Site "${site_name}" of agent "${agent_name}" may be bound to site "${other_site[0]}" of agent "${other_agent[0]}", but not the other way round`,
-				other_site[1],
-			);
-		if (other >= agent) links[other - agent][site] = true;
-	}
-	return links;
+	return [agent, site];
 }
 
 // Contact map

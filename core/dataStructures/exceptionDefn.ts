@@ -29,8 +29,29 @@ export class Internal_Error extends Located {
 	}
 }
 
+export type located = Syntax_Error | Malformed_Decl | Internal_Error;
+
 /** Whether this failure says where in the text it belongs. */
-export const is_located = (
-	error: unknown,
-): error is Syntax_Error | Malformed_Decl | Internal_Error =>
+export const is_located = (error: unknown): error is located =>
 	error instanceof Located;
+
+/** Whether the text is at fault, and not the program. */
+export const is_in_text = (
+	error: unknown,
+): error is Syntax_Error | Malformed_Decl =>
+	error instanceof Syntax_Error || error instanceof Malformed_Decl;
+
+/** Everything that is wrong with a text. */
+export class Mistakes extends Error {
+	override readonly name = "Mistakes";
+	readonly all: readonly located[];
+
+	constructor(all: readonly located[]) {
+		super(all.map(({ message }) => message).join("\n"));
+		this.all = all;
+	}
+}
+
+/** A failure may stand for several, each with a place of its own. */
+export const all_of = (error: unknown): readonly unknown[] =>
+	error instanceof Mistakes ? error.all : [error];

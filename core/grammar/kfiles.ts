@@ -6,14 +6,14 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Result_util from "../dataStructures/result_util.ts";
 import * as Ast from "./ast.ts";
 import * as Ast_print from "./ast_print.ts";
-import * as Cst from "./cst.ts";
-import * as Kparser4 from "./kparser4.ts";
+import * as Model_text from "./model_text.ts";
 
 export type catalog_item = { readonly id: string; readonly position: number };
 
 type file = catalog_item & { readonly content: string };
 
 export type t = {
+	readonly syntax_version: Ast.syntax_version;
 	/** By name. No two files have one place. */
 	readonly files: Map<string, file>;
 	/** The model, as long as no file has changed since it was read. */
@@ -29,7 +29,8 @@ const done: outcome<undefined> = { kind: "Ok", value: undefined };
 
 const refused = (error: string): outcome<never> => ({ kind: "Error", error });
 
-export const create = (): t => ({
+export const create = (syntax_version: Ast.syntax_version = "V4"): t => ({
+	syntax_version,
 	files: new Map(),
 	parsed: undefined,
 	revision: 0,
@@ -148,24 +149,23 @@ export async function parse(
 	pause: () => Promise<void>,
 ): Promise<Result_util.t<Ast.parsing_compil>> {
 	if (catalog.parsed !== undefined) return Result_util.ok(catalog.parsed);
-	const { revision } = catalog;
+	const { revision, syntax_version } = catalog;
 	const files = [...catalog.files.values()].sort(
 		(a, b) => b.position - a.position,
 	);
-	let compil = Ast.empty_compil;
-	const errors: Result_util.message[] = [];
-	for (const { id, content } of files) {
-		compil = { ...compil, filenames: [id, ...compil.filenames] };
+	let ast = Ast.empty_compil;
+	const messages: Result_util.message[] = [];
+	for (const { id, content } of files)
 		try {
-			const read = Kparser4.model(content, id);
+			const file = { name: id, text: content };
+			const added = Model_text.add(ast, file, syntax_version);
+			ast = added.ast;
+			messages.unshift(...added.messages);
 			await pause();
-			compil = Cst.append_to_compil(compil, read.statements);
-			errors.unshift(...read.errors.map(Result_util.message_of_exception));
 		} catch (error) {
-			errors.unshift(Result_util.message_of_exception(error));
+			messages.unshift(Result_util.message_of_exception(error));
 		}
-	}
-	if (errors.length > 0) return Result_util.error(errors);
-	if (catalog.revision === revision) catalog.parsed = compil;
-	return Result_util.ok(compil);
+	if (Model_text.has_errors(messages)) return Result_util.error(messages);
+	if (catalog.revision === revision) catalog.parsed = ast;
+	return Result_util.ok(ast);
 }

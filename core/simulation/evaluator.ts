@@ -8,6 +8,7 @@ import * as Compiled_interventions from "../compiler/compiled_interventions.ts";
 import * as Compiled_rules from "../compiler/compiled_rules.ts";
 import * as Expression_compiler from "../compiler/expression_compiler.ts";
 import * as LDuvov_compiler from "../compiler/lDuvov_compiler.ts";
+import * as Mistakes from "../compiler/mistakes.ts";
 import * as Scope from "../compiler/scope.ts";
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
@@ -41,17 +42,19 @@ export function do_interactive_directives(
 	const { model } = run.graph;
 	const context = typing(run);
 	const scope = Scope.of_model(context.warn, syntax_version, model);
-	const translated = effects.map((effect) =>
+	const mistakes = Mistakes.none();
+	const translated = Mistakes.each(mistakes, effects, (effect) =>
 		LDuvov_compiler.modif_expr_of_ast(scope, effect),
 	);
 	Bonds.refuse_new_links(model.contact_map, scope.contact_map);
-	const compiled = Compiled_interventions.effects_of_modifs(
-		context,
-		Compiled_interventions.find_labelled(model.ast_rules, (label) =>
-			counted_by(model, label),
-		),
-		translated,
+	const labelled = Compiled_interventions.find_labelled(
+		model.ast_rules,
+		(label) => counted_by(model, label),
 	);
+	const compiled = Mistakes.each(mistakes, translated, (effect) =>
+		Compiled_interventions.effects_of_modifs(context, labelled, [effect]),
+	).flat();
+	Mistakes.refuse(mistakes);
 	if (compiled.length === 0) return { effects: compiled, is_stopped: false };
 	keep_instances(
 		run,

@@ -3,8 +3,7 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
-import type * as Model from "../terms/model.ts";
-import * as Plot_line from "./plot_line.ts";
+import * as Model from "../terms/model.ts";
 
 /** The time, then the value of each observable. */
 export type line = readonly (number | undefined)[];
@@ -16,12 +15,13 @@ export type t = {
 	readonly plot_series: line[];
 };
 
-export const init_plot = (model: Model.t): t => ({
-	plot_legend: Plot_line.observables(model.observables).map(([expr]) =>
+/** `legend` has the observables as the model text has them, if it is at hand. */
+export const init_plot = (
+	model: Model.t,
+	legend: readonly string[] = Model.plotted(model.observables).map(([expr]) =>
 		Dezad_uzizovo.alg_expr(model, expr),
 	),
-	plot_series: [],
-});
+): t => ({ plot_legend: legend, plot_series: [] });
 
 export const add_plot_line = (plot: t, line: readonly Nbr.t[]): void => {
 	plot.plot_series.push(line.map(Nbr.to_float));

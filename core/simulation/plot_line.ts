@@ -1,22 +1,12 @@
 /** The lines of a plot: the time, then the value of each observable. */
 import * as Nbr from "../dataStructures/nbr.ts";
-import type * as Alg_expr from "../terms/alg_expr.ts";
+import * as Model from "../terms/model.ts";
 import * as Counter from "./counter.ts";
 import * as Graph_state from "./graph_state.ts";
 
-/** The time has its column in every plot; as the first observable it is that column. */
-export function observables<mix, id>(
-	all: readonly Alg_expr.annoted<mix, id>[],
-): readonly Alg_expr.annoted<mix, id>[] {
-	const first = all.at(0)?.[0];
-	return first?.kind === "State" && first.op === "TIME_VAR"
-		? all.slice(1)
-		: all;
-}
-
 /** A model without observables has no plot. */
 export function output(graph: Graph_state.t, time: number): void {
-	const plotted = observables(graph.model.observables);
+	const plotted = Model.plotted(graph.model.observables);
 	if (plotted.length === 0) return;
 	const values = Graph_state.at_time(graph, time, () =>
 		plotted.map(([expr]) => Graph_state.value_alg(graph, expr)),
@@ -27,7 +17,7 @@ export function output(graph: Graph_state.t, time: number): void {
 /** The line of the first instant. A plot without columns has neither this nor any other. */
 export function begin(graph: Graph_state.t): void {
 	output(graph, graph.counter.time);
-	if (observables(graph.model.observables).length === 0)
+	if (Model.plotted(graph.model.observables).length === 0)
 		graph.counter.next_point = Number.POSITIVE_INFINITY;
 }
 

@@ -84,6 +84,8 @@ export function print_cycles(contact_map: t, signatures: Signature.s): string {
 
 // JSON
 
+const not_a_contact_map = "Not a correct contact map";
+
 const set_codec = <K>(
 	{ Set: Sets }: SetMap.instance<K>,
 	element: JsonUtil.codec<K>,
@@ -96,12 +98,12 @@ const set_codec = <K>(
 			elements.reduce((set, element) => Sets.add(set, element), Sets.empty),
 	);
 
-const row = JsonUtil.row<site>("bla3", {
-	states: set_codec(Mods.IntSetMap, JsonUtil.int, "bla1"),
+const row = JsonUtil.row<site>(not_a_contact_map, {
+	states: set_codec(Mods.IntSetMap, JsonUtil.int, not_a_contact_map),
 	partners: set_codec(
 		Mods.Int2SetMap,
 		JsonUtil.compact_pair(JsonUtil.int, JsonUtil.int),
-		"bla2",
+		not_a_contact_map,
 	),
 });
 
@@ -118,8 +120,8 @@ const site_codec: JsonUtil.codec<site> = {
 /** For every site a list of its states and one of its partners. */
 export const codec: JsonUtil.codec<t> = JsonUtil.map(
 	JsonUtil.items(
-		JsonUtil.items(site_codec, "bla4"),
-		"Not a correct contact map",
+		JsonUtil.items(site_codec, not_a_contact_map),
+		not_a_contact_map,
 	),
 	(contact_map) => contact_map,
 	(contact_map) => contact_map.map((sites) => [...sites]),

@@ -22,13 +22,13 @@ export type counter_info = {
 	readonly default: number;
 };
 
+/** A site of an agent type. */
+export type place = readonly [agent: number, site: number];
+
 export type site_sig = {
 	readonly internal_state: NamedDecls.t<undefined>;
-	/**
-	 * By agent type, from the site's own type on, then by site: whether they may be
-	 * bound. `undefined`: to any site. Bonds to earlier types stand there.
-	 */
-	readonly links: readonly (readonly boolean[])[] | undefined;
+	/** The sites that it may be bound to, in their order; `undefined`: any site. */
+	readonly links: readonly place[] | undefined;
 	readonly counter_info: counter_info | undefined;
 };
 
@@ -198,17 +198,16 @@ export function allowed_link(
 	agent2: number,
 	site2: number,
 ): boolean {
-	if (agent2 < agent1 || (agent2 === agent1 && site2 < site1))
-		return allowed_link(signatures, agent2, site2, agent1, site1);
 	const first = site_sig(signatures, agent1, site1);
 	const second = site_sig(signatures, agent2, site2);
-	const allowed =
-		first && second && (!first.links || first.links[agent2 - agent1]?.[site2]);
-	if (allowed === undefined)
+	if (first === undefined || second === undefined)
 		throw new Failure.Invalid_argument(
 			"Signature.allowed_link: there is no such site",
 		);
-	return allowed;
+	return (
+		first.links === undefined ||
+		first.links.some(([agent, site]) => agent === agent2 && site === site2)
+	);
 }
 
 // Counters
@@ -322,7 +321,7 @@ export const print_max = (max: number | undefined): string =>
 /** The states that a site may take, and the sites that it may be bound to. */
 export type choices = {
 	readonly states: readonly number[];
-	readonly partners: readonly (readonly [agent: number, site: number])[];
+	readonly partners: readonly place[];
 };
 
 /**
@@ -375,14 +374,7 @@ export const print = (signatures: s): string =>
 			get(signatures, agent),
 			site,
 		);
-		const states = [...internal_state.decls.keys()];
-		if (links === undefined) return { states, partners: [] };
-		const partners = signatures.agents.decls.flatMap(([, sites], partner) =>
-			[...sites.decls.keys()]
-				.filter((end) => allowed_link(signatures, agent, site, partner, end))
-				.map((end) => [partner, end] as const),
-		);
-		return { states, partners };
+		return { states: [...internal_state.decls.keys()], partners: links ?? [] };
 	});
 
 // JSON
@@ -398,7 +390,67 @@ const allowed: JsonUtil.codec<boolean> = {
 		),
 };
 
-const site_codec = JsonUtil.record<site_sig>(not_a_signature, {
+/**
+ * In files, the bonds of a site are truth values: for its own agent type and each
+ * later one, a row with one for each site. Bonds to earlier types stand there.
+ */
+type written_site = Omit<site_sig, "links"> & {
+	readonly links: readonly (readonly boolean[])[] | undefined;
+};
+
+type written = NamedDecls.t<NamedDecls.t<written_site>>;
+
+const with_links = <A extends object, B>(
+	agents: NamedDecls.t<NamedDecls.t<A>>,
+	links: (declared: A, agent: number, site: number) => B,
+): NamedDecls.t<NamedDecls.t<Omit<A, "links"> & { readonly links: B }>> => ({
+	finder: agents.finder,
+	decls: agents.decls.map(([agent_name, { finder, decls }], agent) => [
+		agent_name,
+		{
+			finder,
+			decls: decls.map(([name, declared], site) => [
+				name,
+				{ ...declared, links: links(declared, agent, site) },
+			]),
+		},
+	]),
+});
+
+const to_written = ({ agents }: s): written =>
+	with_links(agents, ({ links }, agent) => {
+		if (links === undefined) return undefined;
+		const rows = agents.decls
+			.slice(agent)
+			.map(([, sites]) => sites.decls.map(() => false));
+		for (const [partner, site] of links)
+			if (partner >= agent) rows[partner - agent][site] = true;
+		return rows;
+	});
+
+function of_written(agents: written): s {
+	const found = agents.decls.map(([, sites]) =>
+		sites.decls.map((): place[] => []),
+	);
+	agents.decls.forEach(([, sites], agent) => {
+		sites.decls.forEach(([, { links = [] }], site) => {
+			links.forEach((row, later) => {
+				row.forEach((is_allowed, end) => {
+					if (!is_allowed) return;
+					found[agent][site].push([agent + later, end]);
+					if (later > 0) found[agent + later][end].push([agent, site]);
+				});
+			});
+		});
+	});
+	return create(
+		with_links(agents, ({ links }, agent, site) =>
+			links === undefined ? undefined : found[agent][site],
+		),
+	);
+}
+
+const site_codec = JsonUtil.record<written_site>(not_a_signature, {
 	internal_state: NamedDecls.codec(JsonUtil.unit),
 	links: JsonUtil.option(JsonUtil.list(JsonUtil.list(allowed))),
 	counter_info: JsonUtil.option(
@@ -412,6 +464,6 @@ const site_codec = JsonUtil.record<site_sig>(not_a_signature, {
 
 export const codec: JsonUtil.codec<s> = JsonUtil.map(
 	NamedDecls.codec(NamedDecls.codec(site_codec)),
-	({ agents }) => agents,
-	create,
+	to_written,
+	of_written,
 );

@@ -120,6 +120,16 @@ export const fold_mixture_in_expr = <Acc>(
 		...model.interventions.flatMap(Interventions.expressions_of_perturbation),
 	].reduce((acc, expr) => Alg_expr.fold_on_mixture(expr, acc, f), start);
 
+/** The time has its column in every plot; as the first observable it is that column. */
+export function plotted<mix, id>(
+	all: readonly Alg_expr.annoted<mix, id>[],
+): readonly Alg_expr.annoted<mix, id>[] {
+	const first = all.at(0)?.[0];
+	return first?.kind === "State" && first.op === "TIME_VAR"
+		? all.slice(1)
+		: all;
+}
+
 // Before a run
 
 /** New definitions for some variables. Of two for one variable the later one holds. */

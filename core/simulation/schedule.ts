@@ -1,50 +1,53 @@
 /**
- * When a run begins and ends, and when its plot has a point. The command line has
- * the first word, then the model; what neither says follows from the rest.
+ * When a run begins and ends, and when its plot has a point. Whoever starts it has the
+ * first word, then the model; what neither says follows from the rest.
  */
 import * as Failure from "../dataStructures/failure.ts";
-import * as Counter from "../simulation/counter.ts";
-import * as Plot from "../simulation/plot.ts";
 import type * as Configuration from "../terms/configuration.ts";
-import type * as Rorid_args from "./rorid_args.ts";
-import type * as Run_cli_args from "./run_cli_args.ts";
+import * as Counter from "./counter.ts";
+import * as Plot from "./plot.ts";
+
+/** Times, or numbers of events when the run counts in events. */
+export type wishes = {
+	readonly initial_value?: number | undefined;
+	readonly limit?: number | undefined;
+	readonly plot_period?: number | undefined;
+	readonly counts_events?: boolean;
+};
 
 /** `given` is the time of the file that gives the initial state. */
 export const start_time = (
-	{ initial_value }: Run_cli_args.t,
-	{ counts_events }: Rorid_args.t,
+	{ initial_value, counts_events }: wishes,
 	{ initial_time }: Configuration.t,
-	given: number | undefined,
+	given?: number,
 ): number =>
 	(counts_events ? undefined : initial_value) ?? given ?? initial_time ?? 0;
 
 /** The clock of a run that begins at this time. */
 export function counter(
-	run: Run_cli_args.t,
-	args: Rorid_args.t,
+	wishes: wishes,
 	conf: Configuration.t,
 	start: number,
 	rules: number,
 ): Counter.t {
 	const first_event = Math.trunc(
-		(args.counts_events ? run.initial_value : undefined) ??
+		(wishes.counts_events ? wishes.initial_value : undefined) ??
 			conf.initial_event ??
 			0,
 	);
-	const end = limit(run, args, conf, start, first_event);
+	const end = limit(wishes, conf, start, first_event);
 	return Counter.create({
 		init_t: start,
 		init_e: first_event,
 		max_time: end?.kind === "DT" ? end.time : undefined,
 		max_event: end?.kind === "DE" ? end.events : undefined,
-		plot_period: plot_period(run, args, conf, start, end),
+		plot_period: plot_period(wishes, conf, start, end),
 		nb_rules: rules,
 	});
 }
 
 function limit(
-	{ limit }: Run_cli_args.t,
-	{ counts_events }: Rorid_args.t,
+	{ limit, counts_events }: wishes,
 	conf: Configuration.t,
 	start: number,
 	first_event: number,
@@ -69,8 +72,7 @@ function limit(
 
 /** Without a word about it, a run has a point in every unit of time; a short one has more. */
 function plot_period(
-	{ plot_period }: Run_cli_args.t,
-	{ counts_events }: Rorid_args.t,
+	{ plot_period, counts_events }: wishes,
 	conf: Configuration.t,
 	start: number,
 	end: Configuration.period | undefined,

@@ -1,0 +1,73 @@
+/** Model files, in either syntax, read as one model. */
+import * as Result_util from "../dataStructures/result_util.ts";
+import * as Ast from "./ast.ts";
+import * as Cst from "./cst.ts";
+import * as DuvovParser from "./duvovParser.ts";
+import * as Kparser4 from "./kparser4.ts";
+
+export type file = { readonly name: string; readonly text: string };
+
+type reading = {
+	readonly ast: Ast.parsing_compil;
+	/** What can't be read, and what may not be meant as it is. */
+	readonly messages: readonly Result_util.message[];
+};
+
+const reader = (syntax_version: Ast.syntax_version): Cst.reader =>
+	syntax_version === "V3" ? DuvovParser.model : Kparser4.model;
+
+/**
+ * Puts the statements of a file in front of those that are there: of several files,
+ * the last is added first.
+ */
+export function add(
+	ast: Ast.parsing_compil,
+	{ name, text }: file,
+	syntax_version: Ast.syntax_version = "V4",
+): reading & { readonly is_complete: boolean } {
+	const {
+		statements,
+		errors,
+		warnings = [],
+		is_complete = true,
+	} = reader(syntax_version)(text, name);
+	const filenames = [name, ...ast.filenames];
+	return {
+		ast: Cst.append_to_compil({ ...ast, filenames }, statements),
+		messages: [
+			...warnings.map(
+				({ message: text, range }): Result_util.message => ({
+					severity: "warning",
+					text,
+					range,
+				}),
+			),
+			...errors.map(Result_util.message_of_exception),
+		],
+		is_complete,
+	};
+}
+
+export const has_errors = (messages: readonly Result_util.message[]): boolean =>
+	messages.some(({ severity }) => severity === "error");
+
+/** All files at once, in their order. */
+export function read(
+	files: readonly file[],
+	syntax_version?: Ast.syntax_version,
+): reading {
+	let ast = Ast.empty_compil;
+	const messages: Result_util.message[][] = [];
+	for (const file of files.toReversed()) {
+		const added = add(ast, file, syntax_version);
+		ast = added.ast;
+		messages.unshift([...added.messages]);
+	}
+	return { ast, messages: messages.flat() };
+}
+
+/** Whether the file has no syntax error if it is taken to be in this syntax. */
+export const is_in = (
+	{ name, text }: file,
+	syntax_version: Ast.syntax_version,
+): boolean => reader(syntax_version)(text, name).errors.length === 0;
