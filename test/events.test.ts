@@ -68,7 +68,7 @@ const print_action = (action: Instantiation.action<Agent.t>) =>
 test("an event of a rule is told of the agents of one of its instances", () => {
 	const event = Instantiation.concretize_event(rule, instance);
 	expect(event.tests.map((tests) => tests.map(print_test))).toEqual([
-		["/*20*/B(y[.])", "/*10*/A(x[1]), /*20*/B(x[1])", "/*20*/B()", "/*10*/A()"],
+		["/*10*/A()", "/*20*/B()", "/*10*/A(x[1]), /*20*/B(x[1])", "/*20*/B(y[.])"],
 	]);
 	expect(event.actions.map(print_action)).toEqual([
 		"/*30*/B(x{u}, y)+",
@@ -132,8 +132,8 @@ test("agents that are removed keep their old number, others take the new one", (
 		"/*20*/B(x[/1]), /*2*/B(x[/1])",
 		"/*1*/A()-",
 	]);
-	expect(print_test(renumbered.tests[0][3])).toBe("/*1*/A()");
-	expect(renumbered.tests[0][0]).toBe(event.tests[0][0]);
+	expect(print_test(renumbered.tests[0][0])).toBe("/*1*/A()");
+	expect(renumbered.tests[0][3]).toBe(event.tests[0][3]);
 	expect(renumbered.side_effects_src[0][0].agent.id).toBe(1);
 });
 

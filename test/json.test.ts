@@ -67,3 +67,20 @@ test.each([
 ])("%j is refused", (text) => {
 	expect(() => Json.of_string(text)).toThrow(Json.Syntax_error);
 });
+
+test("a message may come from a newer program, but lacks nothing", () => {
+	const point = JsonUtil.open_record<{ at: number; name: string | undefined }>(
+		{ at: JsonUtil.float, name: JsonUtil.option(JsonUtil.string) },
+		{ at: "x" },
+	);
+	const text = '{"x":2.0,"name":null}';
+	expect(JsonUtil.string_of_write({ at: 2, name: undefined }, point)).toBe(
+		text,
+	);
+	const newer = '{"colour":[1],"name":"a","x":1,"x":2} and more';
+	expect(JsonUtil.read(Json.lexer(newer), point)).toEqual({ at: 2, name: "a" });
+	expect(() => JsonUtil.read_of_string('{"x":1}', point)).toThrow('"name" is');
+	const pair = JsonUtil.open_tuple(JsonUtil.int, JsonUtil.string);
+	expect(JsonUtil.read_of_string('[1,"a",2]', pair)).toEqual([1, "a"]);
+	expect(() => JsonUtil.read_of_string("[1]", pair)).toThrow("missing");
+});

@@ -180,12 +180,11 @@ export function event(
 				side_effects_src.push([site, bond]);
 		});
 	});
-	// Whoever makes a concrete event turns every list round.
 	return {
-		tests: tests(reading).map((tests) => tests.reverse()),
-		actions: actions.reverse(),
-		side_effects_src: side_effects_src.reverse(),
-		side_effects_dst: side_effects_dst.reverse(),
+		tests: tests(reading),
+		actions,
+		side_effects_src,
+		side_effects_dst,
 		connectivity_tests: [],
 	};
 }

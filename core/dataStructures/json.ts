@@ -63,7 +63,7 @@ export const is_object = (json: t): json is members => is("object", json);
 
 export const is_real = (json: t): json is real => is("real", json);
 
-const is_delayed = (json: t): json is delayed => is("delayed", json);
+export const is_delayed = (json: t): json is delayed => is("delayed", json);
 
 /** The value of the first member with this name, `undefined` without one. */
 export const member = (

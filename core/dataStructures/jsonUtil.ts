@@ -119,7 +119,7 @@ export const map = <A, B>(
 /** The same form for the items of lists that would be too large to be made at once. */
 export const delayed = <T>(codec: codec<T>): codec<T> => ({
 	to_json: (value) => ({ kind: "delayed", make: () => codec.to_json(value) }),
-	of_json: codec.of_json,
+	of_json: (json) => codec.of_json(Json.is_delayed(json) ? json.make() : json),
 });
 
 // Containers
@@ -266,6 +266,33 @@ export function compact_record<T extends object>(
 	};
 }
 
+/**
+ * A record of a message: every member is written and has to be there to be read, but
+ * a newer program may have added others.
+ */
+export function open_record<T extends object>(
+	fields: fields<T>,
+	labels: { readonly [name in keyof T]?: string } = {},
+): codec<T> {
+	const names = Object.keys(fields) as (keyof T & string)[];
+	return {
+		to_json: record("", fields, labels).to_json,
+		of_json: (json) => {
+			if (!Json.is_object(json))
+				return Json.refuse("An object was expected", json);
+			const members = new Map(Json.members(json));
+			const value: Partial<T> = {};
+			for (const name of names.toReversed()) {
+				const inner = members.get(labels[name] ?? name);
+				if (inner === undefined)
+					return Json.refuse(`The member "${name}" is missing`, json);
+				value[name] = fields[name].of_json(inner);
+			}
+			return value as T;
+		},
+	};
+}
+
 /** A record as the list of its fields, in the order of their declaration. */
 export function row<T extends object>(
 	error_msg: string,
@@ -322,6 +349,18 @@ export function tuple<T extends readonly unknown[]>(
 				return Json.refuse(error_msg, json);
 			return codecs.map((codec, i) => codec.of_json(json[i])) as unknown as T;
 		},
+	};
+}
+
+/** The same where a newer program may have added items. */
+export function open_tuple<T extends readonly unknown[]>(
+	...codecs: codecs<T>
+): codec<T> {
+	const exact = tuple<T>("Items are missing", ...codecs);
+	return {
+		to_json: exact.to_json,
+		of_json: (json) =>
+			exact.of_json(Json.is_list(json) ? json.slice(0, codecs.length) : json),
 	};
 }
 
@@ -383,6 +422,15 @@ export function variant<T extends { readonly kind: string }>(
 		},
 	};
 }
+
+/** The same form, but a tag without any fields stands there as a bare text. */
+export const with_bare_tags = <T>(codec: codec<T>): codec<T> => ({
+	to_json: (value) => {
+		const json = codec.to_json(value);
+		return Json.is_list(json) && json.length === 1 ? json[0] : json;
+	},
+	of_json: (json) => codec.of_json(typeof json === "string" ? [json] : json),
+});
 
 // Whole texts
 

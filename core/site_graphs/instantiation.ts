@@ -306,27 +306,14 @@ const sort_abstract_action_list = <A>(
 ): readonly action<A>[] =>
 	actions.toSorted((a, b) => rank[a.kind] - rank[b.kind]);
 
-/** Every list of the event comes out the other way round. */
 export function concretize_event(
 	event: event<Matching_agent.t>,
 	instance: Matching_agent.instance,
 ): event<Agent.t> {
-	const {
-		tests,
-		actions,
-		side_effects_src,
-		side_effects_dst,
-		connectivity_tests,
-	} = subst_map_agent_in_event(event, (agent) =>
+	const concrete = subst_map_agent_in_event(event, (agent) =>
 		Matching_agent.concretize(agent, instance),
 	);
-	return {
-		tests: tests.map((tests) => tests.toReversed()),
-		actions: sort_abstract_action_list(actions.toReversed()),
-		side_effects_src: side_effects_src.toReversed(),
-		side_effects_dst: side_effects_dst.toReversed(),
-		connectivity_tests: connectivity_tests.toReversed(),
-	};
+	return { ...concrete, actions: sort_abstract_action_list(concrete.actions) };
 }
 
 // Text, in the manner of model text: names where the signatures are given

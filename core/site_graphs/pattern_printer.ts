@@ -31,16 +31,14 @@ function counter_value(
 ): { readonly value: number; readonly ends_free: boolean } {
 	const [before, after] = Signature.get_counter_agent_info(signatures).ports;
 	Failure.assert(site === before, "A chain is followed from its beginning");
-	let value = minimum;
-	for (let next = node; ; value++) {
-		const sites = nodes.get(next);
-		if (sites === undefined)
-			throw new Failure.Failure("The chain of a counter has pending bonds");
-		const { link } = sites[after];
-		if (link.kind !== "Bound")
-			return { value, ends_free: link.kind === "Free" };
-		next = link.node;
-	}
+	let end: Pattern.site["link"] | undefined;
+	const units = Signature.chain(node, (unit) => {
+		end = nodes.get(unit)?.[after].link;
+		return end?.kind === "Bound" ? end.node : undefined;
+	});
+	if (end === undefined)
+		throw new Failure.Failure("The chain of a counter has pending bonds");
+	return { value: minimum + units.length - 1, ends_free: end.kind === "Free" };
 }
 
 // Patterns

@@ -90,15 +90,15 @@ export function counter_reader(
 		id,
 		ports: [before, after],
 	} = signatures.counter_agent_info;
-	const next = new Map<number, number | undefined>();
-	for (const { type, sites } of mixture)
-		if (type === id && sites[before] !== undefined)
-			next.set(sites[before], sites[after]);
+	const units = new Map<number | undefined, agent>();
+	for (const agent of mixture)
+		if (agent.type === id) units.set(agent.sites[before], agent);
+	units.delete(undefined);
 	return (first) => {
-		let units = 0;
-		for (let bond = first; bond !== undefined && next.has(bond); units++)
-			bond = next.get(bond);
-		return units === 0 ? undefined : units - 1;
+		const { length } = Signature.chain(units.get(first), ({ sites }) =>
+			units.get(sites[after]),
+		);
+		return length === 0 ? undefined : length - 1;
 	};
 }
 

@@ -245,6 +245,17 @@ export function get_counter_agent_info(signatures: s): counter_agent_info {
 	return signatures.counter_agent_info;
 }
 
+/** The agents behind a counter; `next` finds the one that hangs on an agent. */
+export function chain<unit>(
+	first: unit | undefined,
+	next: (unit: unit) => unit | undefined,
+): readonly unit[] {
+	const units: unit[] = [];
+	for (let unit = first; unit !== undefined; unit = next(unit))
+		units.push(unit);
+	return units;
+}
+
 // Text
 
 export const print_agent = (signatures: s, agent: number): string =>

@@ -154,8 +154,8 @@ function chain_length(
 	first: number,
 ): number {
 	const [, after] = Signature.get_counter_agent_info(signatures).ports;
-	let length = 0;
-	for (let agent = first; agent >= 0; length++)
-		agent = sites[starts[agent] + 3 * after];
-	return length;
+	return Signature.chain(first, (unit) => {
+		const next = sites[starts[unit] + 3 * after];
+		return next >= 0 ? next : undefined;
+	}).length;
 }

@@ -78,18 +78,18 @@ function counter_reader(
 	return ({ link: [first], switching }) => {
 		if (first.kind !== "Bond" || first.annotation.agent_type !== id)
 			return undefined;
-		let above_min = -1;
+		const behind = (link: LDuvov.rule_link) =>
+			link.kind === "Bond" ? tested.get(link.bond) : undefined;
+		const units = Signature.chain(behind(first), ({ ra_ports }) =>
+			behind(ra_ports[after].link[0]),
+		);
 		let delta = 0;
-		let link: LDuvov.rule_link = first;
-		while (link.kind === "Bond") {
-			const unit = tested.get(link.bond);
-			if (unit === undefined) break;
-			above_min++;
-			if (unit.ra_erased && switching.kind === "Linked") delta--;
-			link = unit.ra_ports[after].link[0];
+		if (switching.kind === "Linked") {
+			const gone = units.filter(({ ra_erased }) => ra_erased).length;
+			delta = (added(switching.bond) ?? -1) + 1 - gone;
 		}
-		if (switching.kind === "Linked") delta += (added(switching.bond) ?? -1) + 1;
-		return { above_min, exact: link.kind === "FREE", delta };
+		const exact = units.at(-1)?.ra_ports[after].link[0].kind === "FREE";
+		return { above_min: units.length - 1, exact, delta };
 	};
 }
 
