@@ -101,8 +101,18 @@ export function compil_of_ast(
 		label_of,
 	);
 
+	const perturbations = Mistakes.each(
+		mistakes,
+		compil.perturbations,
+		(perturbation) =>
+			Loc.map_annot(perturbation, (one) => ({
+				...one,
+				effect: one.effect.map((effect) => with_change(reading, effect)),
+			})),
+	);
+
 	const needed = Inverted_counters.collect(
-		all_mixtures(reading, compil, variables, rules.flat()),
+		all_mixtures(compil, variables, rules.flat(), perturbations),
 	);
 	const tokens = NamedDecls.create(
 		Mistakes.distinct(mistakes, compil.tokens, (name) => name).map((name) => [
@@ -145,13 +155,10 @@ export function compil_of_ast(
 		observables: Mistakes.each(mistakes, compil.observables, (expr) =>
 			Expression_compiler.alg_expr_of_ast(scope, expr),
 		),
-		perturbations: Mistakes.each(
-			mistakes,
-			compil.perturbations,
-			(perturbation) =>
-				Loc.map_annot(perturbation, (perturbation) =>
-					intervention_of_ast(scope, perturbation),
-				),
+		perturbations: Mistakes.each(mistakes, perturbations, (perturbation) =>
+			Loc.map_annot(perturbation, (perturbation) =>
+				intervention_of_ast(scope, perturbation),
+			),
 		),
 		init: Mistakes.each(mistakes, compil.init, (statement) =>
 			init_of_ast(scope, statement),
@@ -198,10 +205,12 @@ function overwrite(
 
 /** Every mixture that may test or change a counter. */
 function all_mixtures(
-	reading: Scope.reading,
 	compil: Ast.parsing_compil,
 	variables: readonly variable[],
 	rules: readonly Rule_compiler.one_way_rule[],
+	perturbations: readonly Loc.annoted<
+		Ast.intervention<Ast.mixture, string, Rule_compiler.change>
+	>[],
 ): readonly Ast.mixture[] {
 	const found: Ast.mixture[] = [];
 	const in_expr = <expr extends Alg_expr.annoted_either<Ast.mixture, string>>(
@@ -218,20 +227,19 @@ function all_mixtures(
 	for (const [, definition] of variables) in_expr(definition);
 	for (const observable of compil.observables) in_expr(observable);
 	for (const { quantity } of compil.init) in_expr(quantity);
-	const silent = { ...reading, warn: () => {} };
-	const in_effect: translation<Ast.mixture, string, Ast.rule> = {
+	const in_effect: translation<Ast.mixture, string, Rule_compiler.change> = {
 		expr: in_expr,
 		mixture: (mixture) => {
 			found.push(mixture);
 			return mixture;
 		},
-		rule: (rule) => {
-			in_change(Rule_compiler.change_of_rewrite(silent, rule.rewrite));
-			return rule;
+		rule: (change) => {
+			in_change(change);
+			return change;
 		},
 		variable: Loc.value,
 	};
-	for (const [{ effect, condition, repeat }] of compil.perturbations) {
+	for (const [{ effect, condition, repeat }] of perturbations) {
 		for (const one of effect) map_effect(in_effect, one);
 		if (condition) in_expr(condition);
 		if (repeat) in_expr(repeat);
@@ -241,17 +249,33 @@ function all_mixtures(
 
 // Interventions
 
+/** An effect whose rule is in edit notation. */
+type edit_effect = Ast.effect<Ast.mixture, string, Rule_compiler.change>;
+
+const with_change = (
+	reading: Scope.reading,
+	effect: Ast.modif_expr,
+): edit_effect =>
+	effect.kind === "APPLY"
+		? {
+				...effect,
+				rule: Loc.map_annot(effect.rule, ({ rewrite }) =>
+					Rule_compiler.change_of_rewrite(reading, rewrite),
+				),
+			}
+		: effect;
+
 type translation<mix, id, rule> = {
 	readonly expr: (expr: Loc.annoted<Ast.alg_expr>) => Alg_expr.annoted<mix, id>;
 	readonly mixture: (mixture: Ast.mixture) => mix;
-	readonly rule: (rule: Ast.rule) => rule;
+	readonly rule: (change: Rule_compiler.change) => rule;
 	readonly variable: (name: Loc.annoted<string>) => id;
 };
 
 /** The effect with all that it names translated. */
 function map_effect<mix, id, rule>(
 	{ expr, mixture, rule, variable }: translation<mix, id, rule>,
-	effect: Ast.modif_expr,
+	effect: edit_effect,
 ): Ast.effect<mix, id, rule> {
 	const text = (pieces: Ast.print_expr): Ast.text<mix, id> =>
 		Primitives.map_expr_print(pieces, expr);
@@ -293,12 +317,14 @@ function map_effect<mix, id, rule>(
 export const modif_expr_of_ast = (
 	scope: Scope.t,
 	effect: Ast.modif_expr,
-): effect =>
+): effect => translate_effect(scope, with_change(scope, effect));
+
+const translate_effect = (scope: Scope.t, effect: edit_effect): effect =>
 	map_effect(
 		{
 			expr: (expr) => Expression_compiler.alg_expr_of_ast(scope, expr),
 			mixture: (mixture) => Rule_agents.mixture_of_ast(scope, mixture),
-			rule: (rule) => Rule_compiler.applied_rule(scope, rule),
+			rule: (change) => Rule_compiler.applied_rule(scope, change),
 			variable: (name) => Expression_compiler.variable_of_name(scope, name),
 		},
 		effect,
@@ -306,9 +332,14 @@ export const modif_expr_of_ast = (
 
 function intervention_of_ast(
 	scope: Scope.t,
-	{ alarm, condition, effect, repeat }: Ast.perturbation,
+	{
+		alarm,
+		condition,
+		effect,
+		repeat,
+	}: Ast.intervention<Ast.mixture, string, Rule_compiler.change>,
 ): intervention {
-	const translated = effect.map((one) => modif_expr_of_ast(scope, one));
+	const translated = effect.map((one) => translate_effect(scope, one));
 	return {
 		alarm,
 		effect: translated,

@@ -159,12 +159,9 @@ export function assemble_rule(
 }
 
 /** The rule of an intervention, which has no rate. */
-export const applied_rule = (
-	scope: Scope.t,
-	{ rewrite }: Ast.rule,
-): LDuvov.rule =>
+export const applied_rule = (scope: Scope.t, change: change): LDuvov.rule =>
 	assemble_rule(scope, {
-		...change_of_rewrite(scope, rewrite),
+		...change,
 		rate: no_rate,
 		unary_rate: undefined,
 	});
