@@ -99,7 +99,7 @@ test("where partners are declared, other bonds are refused", () => {
 		}),
 	);
 	expect(() => compile("%agent: A(x[x.A])\n%agent: B(y)\n%agent: A()")).toThrow(
-		"already defined",
+		"already declared",
 	);
 });
 

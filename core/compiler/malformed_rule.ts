@@ -25,7 +25,7 @@ export function raise_not_enough_specified(
 	[site_name, range]: Loc.annoted<string>,
 ): never {
 	refuse(
-		`The ${statuses[status]} of site "${site_name}" of agent "${agent_name}" is underspecified ${sides[side]}`,
+		`The ${statuses[status]} of site "${site_name}" of agent "${agent_name}" is missing ${sides[side]}`,
 		range,
 	);
 }

@@ -22,7 +22,7 @@ export function create<V>(
 	const decls = declarations.map(([[name, range], value], id) => {
 		if (forbidden.has(name) || finder.has(name))
 			throw new ExceptionDefn.Malformed_Decl(
-				`Label "${name}" is already defined`,
+				`"${name}" is already declared`,
 				range,
 			);
 		finder.set(name, id);
