@@ -295,6 +295,10 @@ export const snapshot = (
 	]),
 });
 
+/** How large the state is, for whoever looks into the program. */
+export const print_stats = ({ model, edges, roots }: t): string =>
+	`${edges.next_id - edges.recycled_count} agents, ${model.rules.length} rules, ${roots.roots_of_patterns.sizes.reduce((a, b) => a + b, 0)} instances of patterns`;
+
 // Patterns that come up while the run is paused
 
 /**

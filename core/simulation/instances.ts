@@ -72,6 +72,16 @@ export function put(
 	return true;
 }
 
+/** Whether the agents that were drawn with these roots still are an instance. */
+export const is_correct_instance = (
+	graph: Graph_state.t,
+	program: Rule_program.t,
+	roots: ArrayLike<number>,
+): boolean =>
+	program.patterns.every((pattern, i) =>
+		Root_sets.mem(graph.roots.roots_of_patterns, pattern, roots[i]),
+	) && put(graph, program, roots);
+
 // Enumerating
 
 /** Visits every instance; `fixed` settles the root of one of the patterns. */

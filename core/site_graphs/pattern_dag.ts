@@ -441,10 +441,8 @@ function environment(pre_env: Pattern_pre_env.t): {
 	);
 	let sub_observables = 0;
 	let navigation_steps = 0;
-	let max_obs = 0;
 	for (const { id, content, weight, roots, deps, sons } of patterns) {
 		if (roots === undefined) sub_observables++;
-		else max_obs = id;
 		for (const { nav } of sons ?? []) navigation_steps += nav.length;
 		const root = Pattern.find_root(content);
 		if (weight === 0 && root !== undefined)
@@ -467,7 +465,6 @@ function environment(pre_env: Pattern_pre_env.t): {
 		signatures,
 		counters_info: pre_env.counters_info,
 		id_by_type: pre_env.id_by_type.map((ids) => [...ids]),
-		max_obs,
 		dag: patterns.map(({ content, roots, deps, sons = [] }) => ({
 			content,
 			roots,

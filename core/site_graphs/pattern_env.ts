@@ -43,7 +43,6 @@ export type t = {
 	readonly counters_info: Counters_info.t;
 	/** The k-th node of a type has the k-th number of its list in every pattern. */
 	readonly id_by_type: readonly (readonly number[])[];
-	readonly max_obs: number;
 	readonly dag: readonly point[];
 	/** By agent type and site: the patterns that say one thing, about this site. */
 	readonly elementaries: readonly (readonly (readonly elementary[])[])[];
@@ -151,6 +150,7 @@ type written = {
 	readonly dag: readonly (Omit<point, "content"> & {
 		readonly content: content;
 	})[];
+	/** The last pattern whose instances a run keeps. */
 	readonly max_obs: number;
 	readonly id_by_type: t["id_by_type"];
 };
@@ -200,13 +200,17 @@ export const codec: JsonUtil.codec<t> = JsonUtil.map(
 	written,
 	({ counters_info: _, ...env }) => ({
 		...env,
+		max_obs: Math.max(
+			0,
+			env.dag.findLastIndex(({ roots }) => roots !== undefined),
+		),
 		single_agents: env.single_agents.map((pattern) => pattern?.[0]),
 		dag: env.dag.map((point) => ({
 			...point,
 			content: content_of(point.content),
 		})),
 	}),
-	(env) => ({
+	({ max_obs: _, ...env }) => ({
 		...env,
 		counters_info: Counters_info.of_signature(env.signatures),
 		single_agents: env.single_agents.map((id) =>
