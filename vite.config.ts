@@ -1,12 +1,28 @@
-import { defineConfig } from "vitest/config";
+/// <reference types="vitest/config" />
+import { defineConfig, type EnvironmentOptions } from "vite";
 
-export default defineConfig({
+/** Each is one file: calls from one file to another would slow a run down. */
+const program = (name: string, source: string): EnvironmentOptions => ({
+	consumer: "server",
 	build: {
-		ssr: "app/simulate.ts",
 		outDir: "build",
-		// Constants that stay constants make every event a little faster.
-		rollupOptions: { output: { topLevelVar: false } },
+		emptyOutDir: false,
+		rollupOptions: {
+			input: { [name]: source },
+			// Constants that stay constants make every event a little faster.
+			output: { entryFileNames: "[name].js", topLevelVar: false },
+		},
+	},
+});
+
+/** One build makes the page with its workers, and the programs that people start. */
+export default defineConfig({
+	builder: {},
+	environments: {
+		client: { build: { outDir: "build/page" } },
+		simulate: program("simulate", "app/simulate.ts"),
+		bench: program("bench", "bench/main.ts"),
 	},
 	// Some tests read or compute a great deal, and the machine may be busy.
-	test: { testTimeout: 60_000 },
+	test: { testTimeout: 60_000, globalSetup: "test/build.ts" },
 });

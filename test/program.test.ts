@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import {
 	existsSync,
 	mkdtempSync,
@@ -8,16 +8,8 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeAll, expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import * as Models from "./models.ts";
-
-const built = "build/tried";
-
-beforeAll(() => {
-	const vite = "node_modules/vite/bin/vite.js";
-	const words = ["build", "--logLevel", "warn", "--outDir", built];
-	execFileSync(process.execPath, [vite, ...words]);
-});
 
 /** A user in a directory of their own, who may grow impatient once a file is there. */
 async function simulate(
@@ -35,7 +27,7 @@ async function simulate(
 	writeFileSync(file("binding.duvov"), Models.binding);
 	const program = spawn(
 		process.execPath,
-		[`${built}/simulate.js`, ...words.split(" ")],
+		["build/simulate.js", ...words.split(" ")],
 		{ env: { ...process.env, INIT_CWD: here } },
 	);
 	if (!is_read) program.stdout.destroy();
