@@ -1,0 +1,83 @@
+/**
+ * Everything that the page may ask of the tools of a project. The tools may run in the
+ * page, in workers or in programs of their own: the page can't tell.
+ */
+
+import type * as LDuvov_compiler from "../compiler/lDuvov_compiler.ts";
+import type * as Result_util from "../dataStructures/result_util.ts";
+import type * as Kfiles from "../grammar/kfiles.ts";
+import type * as Counter from "../simulation/counter.ts";
+import type * as Plot from "../simulation/plot.ts";
+import type * as Pattern from "../site_graphs/pattern.ts";
+import type * as Api_types_j from "./api_types_j.ts";
+
+/** A tool that is not there answers with an error, too; no promise is ever refused. */
+export type answer<Value> = Promise<Result_util.t<Value>>;
+
+export type t = {
+	// The model files that take part in the model
+
+	readonly file_catalog: () => answer<readonly Kfiles.catalog_item[]>;
+	readonly file_create: (
+		position: number,
+		id: string,
+		content: string,
+	) => answer<undefined>;
+	readonly file_get: (
+		id: string,
+	) => answer<readonly [content: string, position: number]>;
+	readonly file_update: (id: string, content: string) => answer<undefined>;
+	readonly file_delete: (id: string) => answer<undefined>;
+	readonly file_move: (position: number, id: string) => answer<undefined>;
+	/**
+	 * Reads and compiles all files, and answers once that is done: all mistakes, or the
+	 * model that the next run takes. A newer call cancels one that is still at work.
+	 */
+	readonly project_parse: (
+		sharing: Pattern.sharing_level,
+		overwritten: LDuvov_compiler.overwrites,
+	) => answer<Api_types_j.simulation_model>;
+
+	// The tools themselves
+
+	readonly is_running: () => boolean;
+	readonly is_computing: () => boolean;
+	readonly terminate: () => void;
+	/** Is called once if a tool dies that nobody has ended. */
+	readonly on_death: (listener: (reason: string) => void) => void;
+
+	// The run
+
+	readonly simulation_start: (
+		parameter: Api_types_j.simulation_parameter,
+	) => answer<Api_types_j.simulation_artifact>;
+	readonly simulation_info: () => answer<Api_types_j.simulation_info>;
+	readonly simulation_pause: () => answer<undefined>;
+	readonly simulation_continue: (pause_condition: string) => answer<undefined>;
+	/** Ends the run and closes its recordings; its results stay until the next one. */
+	readonly simulation_stop: () => answer<undefined>;
+	/** Ends the run and forgets it. */
+	readonly simulation_delete: () => answer<undefined>;
+	readonly simulation_intervention: (effects: string) => answer<string>;
+
+	// What it has left
+
+	readonly simulation_detail_plot: (
+		limit: Api_types_j.plot_limit,
+	) => answer<Plot.t>;
+	readonly simulation_detail_log_message: () => answer<string>;
+	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
+	/** As JSON text: it is large, and read once. */
+	readonly simulation_detail_snapshot: (id: string) => answer<string>;
+	readonly simulation_catalog_file_line: () => answer<readonly string[]>;
+	readonly simulation_detail_file_line: (
+		file: string,
+	) => answer<readonly string[]>;
+	readonly simulation_catalog_din: () => answer<readonly string[]>;
+	/** As JSON text. */
+	readonly simulation_detail_din: (id: string) => answer<string>;
+	readonly simulation_efficiency: () => answer<Counter.efficiency>;
+	/** A trace may be longer than any one text: these are its parts. */
+	readonly simulation_raw_trace: () => answer<readonly string[]>;
+	readonly simulation_outputs_zip: () => answer<Uint8Array>;
+};
