@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type * as Cst from "../core/grammar/cst.ts";
 import * as DuvovParser from "../core/grammar/duvovParser.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
+import { compile } from "./compile.ts";
 
 /** The message's last sentence, with the text around the place that it is shown at. */
 function advice(reader: Cst.reader, text: string): readonly [string, string] {
@@ -102,4 +103,25 @@ test.each([
 		marked,
 		expected,
 	]);
+});
+
+const declarations = `%agent: Kinase(site, state{raw done})
+%token: atp
+%var: 'kcat' 1
+`;
+
+test.each([
+	["Kinsae() @ 1", "Did you mean 'Kinase'?"],
+	["Kinase(sites) @ 1", "Did you mean 'site'?"],
+	["Kinase(state{doen}) @ 1", "Did you mean 'done'?"],
+	["Kinase() | 1 ATP @ 1", "Did you mean 'atp'?"],
+	["Kinase() @ 'kat'", "Did you mean 'kcat'?"],
+	["Kinase() @ [log] T", "Did you mean '[T]'?"],
+	["Kinase() @ atp", "but a token: |atp| is its amount"],
+	["%init: 1 Kinase", "but an agent: Kinase()"],
+	["Kinase() @ k", "'k' is not a declared variable"],
+])("%s: %s", (statement, advice) => {
+	expect(() => compile(declarations + statement)).toThrow(
+		new RegExp(`${advice.replace(/[^\w' ]/g, "\\$&")}$`),
+	);
 });

@@ -167,7 +167,7 @@ function modifications(
 			const found = labelled(label);
 			if (found.length === 0)
 				throw new ExceptionDefn.Malformed_Decl(
-					`No rule and no pattern is called "${label}"`,
+					`No rule and no pattern is called '${label}'`,
 					range,
 				);
 			const effects = found.flatMap((mixture) =>

@@ -69,7 +69,7 @@ function read_mixture(
 		if (agent.kind === "Absent") continue;
 		if (agent.mod !== "NoMod" && !context.is_rule)
 			throw new ExceptionDefn.Malformed_Decl(
-				`Agent "${agent.name[0]}" can't be created or removed by a pattern`,
+				`Agent '${agent.name[0]}' can't be created or removed by a pattern`,
 				agent.name[1],
 			);
 		if (agent.mod === "Create")
@@ -250,7 +250,7 @@ function scan_link(
 	}
 	if (link.kind === "FREE" && switching.kind === "Freed")
 		throw new ExceptionDefn.Malformed_Decl(
-			`Site "${port_name[0]}" of agent "${agent_name}" can't be made free: it is free already`,
+			`Site '${port_name[0]}' of agent '${agent_name}' can't be made free: it is free already`,
 			range,
 		);
 	const tested: LDuvov.rule_link =
