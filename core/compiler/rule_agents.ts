@@ -238,6 +238,11 @@ function scan_link(
 			port_name,
 		);
 	const { scope, left, warns_of_swaps } = context;
+	if (port_link.length === 0 && port_link_mod?.kind === "Bind")
+		scope.warn(
+			port_name[1],
+			`The rule binds site '${port_name[0]}' of agent '${agent_name}' even if it has a partner, and takes it away: write ${port_name[0]}[.] if it has to be free, ${port_name[0]}[#] if this is meant`,
+		);
 	const [link, range] = port_link[0] ?? [any, port_name[1]];
 	const switching =
 		ports[site].switching.kind === "Erased"
