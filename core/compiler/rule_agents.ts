@@ -239,10 +239,7 @@ function scan_link(
 		);
 	const { scope, left, warns_of_swaps } = context;
 	if (port_link.length === 0 && port_link_mod?.kind === "Bind")
-		scope.warn(
-			port_name[1],
-			`The rule binds site '${port_name[0]}' of agent '${agent_name}' even if it has a partner, and takes it away: write ${port_name[0]}[.] if it has to be free, ${port_name[0]}[#] if this is meant`,
-		);
+		warn_of_theft(scope, agent_name, port_name);
 	const [link, range] = port_link[0] ?? [any, port_name[1]];
 	const switching =
 		ports[site].switching.kind === "Erased"
@@ -271,6 +268,19 @@ function scan_link(
 				}
 			: link;
 	ports[site] = { link: [tested, range], switching };
+}
+
+/** The site may have a partner, which would lose it. */
+function warn_of_theft(
+	{ warn, syntax_version }: Scope.t,
+	agent_name: string,
+	[site_name, range]: Loc.annoted<string>,
+): void {
+	const [free, any] = syntax_version === "V3" ? ["", "?"] : ["[.]", "[#]"];
+	warn(
+		range,
+		`The rule binds site '${site_name}' of agent '${agent_name}' even if it is bound, and breaks that bond: write ${site_name}${free} if it has to be free, ${site_name}${any} if this is meant`,
+	);
 }
 
 function translate_modification(
