@@ -30,7 +30,9 @@ test("the page shows every mark of the language", () => {
 		Marks.compare_op,
 		Marks.constant,
 	].flatMap((table) => Object.values<string>(table));
-	const code = page.replace(/ {2}\/\/.*/g, "").match(/^```\n.*?^```$|`[^`]+`/gms);
+	const code = page
+		.replace(/ {2}\/\/.*/g, "")
+		.match(/^```\n.*?^```$|`[^`]+`/gms);
 	expect(marks.filter((mark) => !code?.join("").includes(mark))).toEqual([]);
 });
 

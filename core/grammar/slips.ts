@@ -38,7 +38,7 @@ export const of_both: readonly slip[] = [
 	[/%token: ?¦['"]/, "The name of a token has no quotes"],
 	[/%token: ?\w+ ?¦\(/, "A token has no parentheses"],
 	[
-		/(?:^|%(?:agent|token|var|obs): ?|[({,}\]] ?)¦(do|set|until|repeat|alarm|inf|INF)\b/,
+		/(?:^|%(?:agent|token|var|obs): ?|[({,] ?)¦(do|set|until|repeat|alarm|inf|INF)\b/,
 		"'$1' is a word of the language and can't be a name",
 	],
 
@@ -64,7 +64,10 @@ export const of_both: readonly slip[] = [
 	[/(?:^'[^']*'|->) ?¦0/, "'.' stands for nobody"],
 	[/¦<?=>|\) ?-? ?¦>/, "The arrows are -> and <->"],
 	[/\) ?-? ?¦[\d.]+ \w/, "Tokens follow a bar: | 1 atp"],
-	[/\| ?([A-Za-z]\w*) ?¦/, "The amount of a token comes first: 1 $1"],
+	[
+		/\| ?([A-Za-z]\w*) ?¦(?:[@,]|<?->)/,
+		"The amount of a token comes first: 1 $1",
+	],
 	[
 		/(?:%(?!mod)\w+: |@ )[^(]*(?:\(.*\))?[^(]*¦;/,
 		"Only effects end with a ';'",
@@ -83,6 +86,7 @@ export const of_both: readonly slip[] = [
 	[/\$APPLY .*¦@/, "A rule that is applied has no rate"],
 
 	// Expressions
+	[/\|([A-Za-z]\w*)¦$/, "The amount of a token is written as |$1|"],
 	[/=¦=/, "A single = compares"],
 	[/<¦>/, "What differs is written as a != b"],
 	[/¦and\b/, "Both is written as a > 1 && b > 1"],
@@ -104,7 +108,7 @@ export const of_both: readonly slip[] = [
 		/(?:%init:|\$ADD|\$DEL|\$APPLY)[^;]* ¦\w+ ?\(/,
 		"How many there are comes first: 1 A()",
 	],
-	[/[^\w)] ?¦(\w+) ?\(/, "Agents are counted as in |$1()|"],
+	[/(?:[^\w) ]|%\w+: ?\w+) ?¦(\w+) ?\(/, "Agents are counted as in |$1()|"],
 ];
 
 /** Here a statement ends with its line. */
@@ -120,10 +124,10 @@ export const of_newer: readonly slip[] = [
 		/%agent: .*\{¦\d/,
 		"A state's name begins with a letter; a counter is declared as in {=0/+=5}",
 	],
-	[/\{¦[-+<>\d]/, "A counter is tested as in {=3}, and changed as in {+=1}"],
+	[/\w\{¦[-+<>\d]/, "A counter is tested as in {=3}, and changed as in {+=1}"],
 	[/\{(\w+) ?¦->? ?(\w+)/, "A change of state is written as {$1/$2}"],
-	[/^[^%].*\{\w+ ?¦[,\w]/, "A site has one state at a time"],
-	[/\[\w+ ?¦/, "States stand in braces: {u}"],
+	[/^[^%].*\w\{[A-Za-z]\w* ?¦[,\w]/, "A site has one state at a time"],
+	[/\[[A-Za-z]\w* ¦[A-Za-z]/, "States stand in braces: {u}"],
 	[/\w\([^)]*\w ?¦\(/, "A ')' ends an agent; states stand in braces: {u}"],
 	[/\w\([^)]*\w ?¦[=~]/, "States and counters stand in braces: {u}, {=3}"],
 	[/\w\([^)]*(?:\{|\w ?)¦[.!]/, "Bonds stand in brackets: [.], [1]"],
@@ -141,6 +145,8 @@ export function advice(
 	read: readonly Token.t[],
 	next: readonly Token.t[],
 ): string {
+	// A text without an end has swallowed what could tell.
+	if (next[0]?.kind.startsWith("unterminated")) return "";
 	const before = as_text(read, next[0]);
 	const around =
 		(before.length > longest ? `…${before.slice(-longest)}` : before) +
