@@ -3,7 +3,7 @@ import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Spelling from "../dataStructures/spelling.ts";
 
-/** The words that begin with a sign of their own, and what such a word is if it is none of them. */
+/** The words that begin with a sign of their own, by what any other such word is. */
 export const words = {
 	unknown_directive: new Set<string>(Object.values(Marks.statement)),
 	unknown_intervention: new Set<string>(Object.values(Marks.effect)),
