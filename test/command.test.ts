@@ -357,7 +357,7 @@ test.each([
 	["-l 3 -i 5", 2, "can't begin at time 5 and end at time 3"],
 	["-l 3 -i 5 -u event", 2, "can't begin at event 5 and end at event 3"],
 	["-sharing all", 2, "Unrecognized sharing level: all"],
-	["-var off 3", 3, 'no variable "off"'],
+	["-var off 3", 3, "no variable 'off'"],
 	["-d binding.duvov", 1, "binding.duvov is a file"],
 	["missing", 2, "no missing"],
 ])(
