@@ -223,6 +223,54 @@ export const perturbation = (
 		bool_expr(model, Loc.value(repeat), no_counters),
 	);
 
+/** What people call the intervention: its text, without what is understood. */
+export function name_of_perturbation(
+	model: Model.t,
+	{ alarm, condition, effect, repeat }: Interventions.perturbation,
+): string {
+	const when = Pp.words(
+		Pp.option(
+			alarm,
+			(time) => `${Marks.intervention.alarm} ${Nbr.print_operand(time).text}`,
+		),
+		alarm !== undefined && Loc.is_annoted_with_dummy(condition)
+			? ""
+			: bool_expr(model, Loc.value(condition)),
+	);
+	const effects = effect.map((one) => short_modification(model, one));
+	const again =
+		Loc.value(repeat).kind === "False"
+			? ""
+			: `${Marks.intervention.repeat} ${bool_expr(model, Loc.value(repeat))}`;
+	return Pp.words(
+		when,
+		Marks.intervention.do,
+		effects.join(Pp.terminator) + Marks.end_of_effect,
+		again,
+	);
+}
+
+/** A rule that only creates or removes agents has an effect of its own. */
+function short_modification(
+	model: Model.t,
+	one: Interventions.modification,
+): string {
+	if (one.kind !== "Iter_rule" || one.rule.delta_tokens.length > 0)
+		return modification(model, one);
+	const { rule, times } = one;
+	const { mixture, created } = Decompiler.rule(model.domain, rule);
+	const count = alg_expr(model, Loc.value(times));
+	if (mixture.length === 0)
+		return Pp.words(Marks.effect.add, count, created_agents(model, rule));
+	if (created.length === 0 && mixture.every(({ ra_erased }) => ra_erased))
+		return Pp.words(
+			Marks.effect.remove,
+			count,
+			patterns(model, rule.connected_components),
+		);
+	return modification(model, one);
+}
+
 // Whole models
 
 function declarations(

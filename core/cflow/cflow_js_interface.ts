@@ -1,0 +1,92 @@
+/**
+ * The story compressor behind its messages: `["CONFIG",{...}]` says which stories the next
+ * run makes, `["RUN", TRACE]` begins one and drops the one before, and `["GRAPH",ID]` asks
+ * for all of a large story.
+ */
+import * as Story_json from "../api/story_json.ts";
+import * as Failure from "../dataStructures/failure.ts";
+import * as Json from "../dataStructures/json.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Exception from "../error_handlers/exception.ts";
+import * as Configuration from "../terms/configuration.ts";
+import type * as Cflow_handler from "./cflow_handler.ts";
+import * as Compression_main from "./compression_main.ts";
+import * as Dag from "./dag.ts";
+import * as Duvov_instantiation from "./duvov_instantiation.ts";
+
+const modes_codec = JsonUtil.record<Configuration.story_compression>(
+	"Not a choice of stories",
+	{ none: JsonUtil.bool, weak: JsonUtil.bool, strong: JsonUtil.bool },
+);
+
+/**
+ * Makes the handler of the messages. Each is a text, or the parts of one that would be too
+ * long. `pause` lets the next ones come first.
+ */
+export function on_message(
+	pause: () => Promise<void>,
+	post: (text: string) => void,
+): (message: string | readonly string[]) => Promise<void> {
+	let modes = Configuration.no_stories;
+	let latest_run: object | undefined;
+	let table: Dag.table | undefined;
+	const send_message = (message: Story_json.message): void =>
+		post(JsonUtil.string_of_write(message, Story_json.codec));
+	const say = (phase: Story_json.phase, text: string): void =>
+		send_message({ kind: "Phase", phase, text });
+
+	const run = async (trace: Json.lexer): Promise<void> => {
+		const this_run = {};
+		latest_run = this_run;
+		table = undefined;
+		const context: Cflow_handler.context = {
+			...Exception.create(),
+			send_message,
+			pause: async () => {
+				await pause();
+				if (latest_run !== this_run)
+					throw new Failure.Failure("A newer run has begun");
+			},
+		};
+		try {
+			say("start", "The trace is read");
+			await context.pause();
+			const read = Duvov_instantiation.read(trace);
+			table = Dag.init_table(read.trace.labels);
+			await Compression_main.compress_and_print(context, read, modes, table);
+			const stories = Pp.counted(table.stories.length, "story", "stories");
+			const observations = Pp.counted(read.observations.length, "observation");
+			say("success", `${stories} from ${observations}`);
+		} catch (error) {
+			if (latest_run === this_run) say("faillure", reason(error));
+		}
+	};
+
+	const send_graph = (id: number): void => {
+		const story = table?.stories[id];
+		if (story === undefined)
+			throw new Failure.Not_found(`There is no story ${id}`);
+		const graph = Dag.print(Dag.graph_of_story(story));
+		send_message({ kind: "Graph", id, graph });
+	};
+
+	return async (message) => {
+		try {
+			const lexer = Json.lexer(message);
+			Json.expect(lexer, "[");
+			const request = Json.read_string(lexer);
+			Json.expect(lexer, ",");
+			if (request === "RUN") await run(lexer);
+			else if (request === "CONFIG") modes = JsonUtil.read(lexer, modes_codec);
+			else if (request === "GRAPH")
+				send_graph(JsonUtil.read(lexer, JsonUtil.int));
+			else throw new Failure.Failure(`Nobody can "${request}"`);
+		} catch (error) {
+			say("inprogress", reason(error));
+		}
+	};
+}
+
+const reason = (error: unknown): string =>
+	error instanceof Error ? error.message : String(error);
