@@ -399,6 +399,12 @@ test.each([
 	expect(screen.errors).toContain(text);
 });
 
+test("a mark of the encoding shifts no place", async () => {
+	const { simulate, screen } = terminal({ model: "\ufeff%agent A()" });
+	expect(await simulate("model")).toBe(3);
+	expect(screen.errors).toContain("line 1, characters 0-");
+});
+
 test("an error that shows only in the run has its place", async () => {
 	const { simulate, screen, disk } = terminal({
 		model: `%agent: A(x{u p}) %plot: [T] %var: 'n' 9
