@@ -246,7 +246,7 @@ function plot_line(outputs: t, line: readonly Nbr.t[]): void {
 	if (outputs.plot.kind === "Waiting")
 		outputs.plot = open_plot(outputs, outputs.plot.settings);
 	const { plot } = outputs;
-	if (plot.kind === "Picture") plot.store.points.push(line);
+	if (plot.kind === "Picture") Pp_svg.add(plot.store, line);
 	else
 		plot.channel.write(
 			Plot.print_plot_line(line.map(Nbr.to_float), plot.is_tsv) + Pp.line_break,
@@ -262,7 +262,7 @@ function open_plot(
 	const channel = Duvov_files.apart(files, opened);
 	if (file.endsWith(".svg")) {
 		const columns = [Plot.time_label, ...legend.map(Plot.title)];
-		const store = { file, legend: columns, points: [] };
+		const store = Pp_svg.create(columns);
 		return { kind: "Picture", store, channel };
 	}
 	const is_tsv = file.endsWith(".tsv");
