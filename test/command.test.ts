@@ -351,6 +351,8 @@ test.each([
 	["-limit 3", 2, "There is no option -limit"],
 	["-l", 2, "Option '-l' needs LIMIT"],
 	["-l soon", 2, '"soon" is not a valid value'],
+	["-p 0", 2, "PERIOD: it has to be above 0"],
+	["-mode foo", 2, "Unrecognized mode (batch or interactive): foo"],
 	["-var on", 2, "Option '-var' needs NAME and VALUE"],
 	["-u hour", 2, "Unrecognized unit: hour"],
 	["-e 7", 2, "Option '-e' has been replace by '-u event -l 7'"],
