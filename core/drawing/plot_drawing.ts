@@ -19,6 +19,8 @@ export type choices = {
 	readonly across: number;
 	readonly log_x: boolean;
 	readonly log_y: boolean;
+	/** The axis goes on to this value, where the run will get. */
+	readonly until?: number;
 	readonly mode: (column: number) => mode;
 };
 
@@ -30,13 +32,6 @@ export type sheet = {
 	readonly width_of: (text: string) => number;
 };
 
-/** Outlines as a path has them, empty where there is nothing to draw. */
-export type curve = {
-	readonly column: number;
-	readonly line: string;
-	readonly marks: string;
-};
-
 /** `y` is the middle of its height. */
 export type written = {
 	readonly x: number;
@@ -44,9 +39,15 @@ export type written = {
 	readonly text: string;
 };
 
-export type name = written & {
+/** What stands for a column. Outlines are as a path has them, empty where there are none. */
+export type series = {
 	readonly column: number;
-	/** Leads from the end of the curve to a name that does not stand just beside it. */
+	/** By which colours and shapes go: the time comes behind all observables. */
+	readonly place: number;
+	readonly line: string;
+	readonly marks: string;
+	readonly name: written;
+	/** From the end of the curve to its name, if that does not stand just beside it. */
 	readonly leader: string;
 };
 
@@ -60,20 +61,15 @@ export type t = {
 	readonly x_ticks: readonly written[];
 	readonly y_ticks: readonly written[];
 	readonly x_title: written;
-	readonly curves: readonly curve[];
-	readonly names: readonly name[];
+	readonly series: readonly series[];
 };
 
 export const column_name = ({ plot_legend }: Plot.t, column: number): string =>
 	column === 0 ? Plot.time_label : Plot.title(plot_legend[column - 1]);
 
-/** By which colours and shapes go: the time comes behind all observables. */
-export const place_in_legend = ({ plot_legend }: Plot.t, column: number) =>
-	(column + plot_legend.length) % (plot_legend.length + 1);
-
 export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const { plot_series: lines, plot_legend } = plot;
-	const { across, log_x, log_y, mode } = choices;
+	const { across, log_x, log_y, mode, until } = choices;
 	const { width, em, width_of } = sheet;
 	const widest = (texts: readonly { readonly text: string }[]): number =>
 		Math.max(0, ...texts.map(({ text }) => width_of(text)));
@@ -117,15 +113,9 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const bottom = top + height;
 	const under_axis = bottom + axis_height;
 
-	const y_axis = Axis.make(
-		Axis.extent(
-			lines,
-			shown.map(({ column }) => column),
-			log_y,
-		),
-		log_y,
-		height / (5 * em),
-	);
+	const shown_columns = shown.map(({ column }) => column);
+	const y_extent = Axis.extent(lines, shown_columns, log_y);
+	const y_axis = Axis.make(y_extent, log_y, height / (5 * em));
 	const y_of = (value: number | undefined): number =>
 		bottom - y_axis.place(value) * height;
 	const wanted = beside.map(({ y }) => y_of(y));
@@ -135,18 +125,31 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 	);
 
 	// From left to right: numbers, curves, and names behind the last of their points.
-	const x_extent = Axis.extent(lines, [across], log_x);
-	const x_axis = Axis.make(x_extent, log_x, width / (8 * em));
+	const [x_min, x_max] = Axis.extent(lines, [across], log_x);
+	const x_end = Math.max(x_max, until ?? x_max);
+	const x_axis = Axis.make([x_min, x_end], log_x, width / (8 * em));
 	const to_name = (is_moved.includes(true) ? 2 : 0.7) * em;
 	const left = 2 * em + widest(y_axis.ticks);
 	const length = Math.min(
 		width - left - 3 * em,
-		(width - left - em - to_name - widest(beside)) / x_axis.place(x_extent[1]),
+		(width - left - em - to_name - widest(beside)) / x_axis.place(x_max),
 	);
 	const x_of = (value: number | undefined): number =>
 		left + x_axis.place(value) * length;
-	const names_x = x_of(x_extent[1]) + to_name;
+	const names_x = x_of(x_max) + to_name;
 
+	const xs = lines.map((line) => x_of(line[across]));
+	const drawn = (column: number) => {
+		const ys = lines.map((line) => y_of(line[column]));
+		const place = (column + plot_legend.length) % (plot_legend.length + 1);
+		const has = (part: mode): boolean => [part, "both"].includes(mode(column));
+		return {
+			column,
+			place,
+			line: has("line") ? line_through(xs, ys) : "",
+			marks: has("marks") ? marks_at(xs, ys, place) : "",
+		};
+	};
 	return {
 		height: under_axis + rows_height,
 		left,
@@ -168,38 +171,22 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 			x: left + length / 2,
 			y: bottom + 2.7 * em,
 		},
-		curves: shown.map(({ column }) => {
-			const xs = lines.map((line) => x_of(line[across]));
-			const ys = lines.map((line) => y_of(line[column]));
-			return {
-				column,
-				line: mode(column) === "marks" ? "" : line_through(xs, ys),
-				marks:
-					mode(column) === "line"
-						? ""
-						: marks_at(
-								xs,
-								ys,
-								outlines[place_in_legend(plot, column) % outlines.length],
-							),
-			};
-		}),
-		names: [
+		series: [
 			...beside.map(({ column, text, x }, i) => ({
-				column,
-				text,
-				x: names_x,
-				y: places[i],
+				...drawn(column),
+				name: { text, x: names_x, y: places[i] },
 				leader:
-					is_moved[i] || x !== x_extent[1]
-						? `M${x_of(x)} ${wanted[i]}L${names_x - em / 4} ${places[i]}`
+					is_moved[i] || x !== x_max
+						? line_through([x_of(x), names_x - em / 4], [wanted[i], places[i]])
 						: "",
 			})),
 			...below.map(({ column, text }, i) => ({
-				column,
-				text,
-				x: 2 * em + rows[i].x,
-				y: under_axis + (rows[i].row + 0.5) * line_height,
+				...drawn(column),
+				name: {
+					text,
+					x: 2 * em + rows[i].x,
+					y: under_axis + (rows[i].row + 0.5) * line_height,
+				},
 				leader: "",
 			})),
 		],
@@ -207,15 +194,13 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 }
 
 /** Has a gap wherever a point has no place. */
-function line_through(xs: readonly number[], ys: readonly number[]): string {
-	const path = path_through<number>(
-		(_, i) => xs[i],
+const line_through = (xs: readonly number[], ys: readonly number[]): string =>
+	path_through<number>(
+		(x) => x,
 		(_, i) => ys[i],
 	)
-		.defined((_, i) => Number.isFinite(xs[i] + ys[i]))
-		.digits(1);
-	return path(xs as number[]) ?? "";
-}
+		.defined((x, i) => Number.isFinite(x + ys[i]))
+		.digits(1)([...xs]) ?? "";
 
 /** What stands around the place of a point. */
 const outlines = [
@@ -231,11 +216,13 @@ const outlines = [
 function marks_at(
 	xs: readonly number[],
 	ys: readonly number[],
-	outline: string,
+	place: number,
 ): string {
+	const outline = outlines[place % outlines.length];
 	let path = "";
-	for (let i = 0; i < xs.length; i++)
-		if (Number.isFinite(xs[i] + ys[i]))
-			path += `M${Math.round(xs[i] * 10) / 10} ${Math.round(ys[i] * 10) / 10}${outline}`;
+	xs.forEach((x, i) => {
+		if (Number.isFinite(x + ys[i]))
+			path += `M${x.toFixed(1)} ${ys[i].toFixed(1)}${outline}`;
+	});
 	return path;
 }
