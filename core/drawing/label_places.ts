@@ -42,23 +42,18 @@ export function apart(
 	return places;
 }
 
-/** Side by side in rows of this width: how far each begins from the left, and its row. */
+/** In rows of this width, below each other in columns: the left end of each, and its row. */
 export function in_rows(
 	widths: readonly number[],
 	gap: number,
 	width: number,
 ): readonly { readonly x: number; readonly row: number }[] {
-	let x = 0;
-	let row = 0;
-	return widths.map((own) => {
-		if (x > 0 && x + own > width) {
-			x = 0;
-			row++;
-		}
-		const place = { x, row };
-		x += own + gap;
-		return place;
-	});
+	const column = Math.max(0, ...widths) + gap;
+	const columns = Math.max(1, Math.floor((width + gap) / column));
+	return widths.map((_, i) => ({
+		x: (i % columns) * column,
+		row: Math.floor(i / columns),
+	}));
 }
 
 /** As much of the text as has room. */

@@ -1,6 +1,7 @@
 /** The run of a project: what the person does to it, and what it has to tell. */
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Plot from "../../core/simulation/plot.ts";
+import type * as Plot_choices from "./plot_choices.ts";
 import type * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
 import * as State_error from "./state_error.ts";
@@ -65,6 +66,13 @@ export function set_plot_limit(
 	limit: Api_types_j.plot_limit,
 ): void {
 	project.plot_limit.value = limit;
+}
+
+export function set_plot_choices(
+	project: Project.t,
+	choices: Plot_choices.t,
+): void {
+	project.plot_choices.value = choices;
 }
 
 /** Every point of the plot, for a file. Without an answer, the messages say why. */

@@ -3,7 +3,6 @@
  * observable, and its name where the curve ends. What can't be named there has its
  * name in rows below, so that each of them always has exactly one.
  */
-import { line as path_through } from "d3-shape";
 import * as Plot from "../simulation/plot.ts";
 import * as Axis from "./axis.ts";
 import * as Label_places from "./label_places.ts";
@@ -32,7 +31,7 @@ export type sheet = {
 	readonly width_of: (text: string) => number;
 };
 
-/** `y` is the middle of its height. */
+/** `y` is the line that its letters stand on. */
 export type written = {
 	readonly x: number;
 	readonly y: number;
@@ -67,7 +66,7 @@ export type t = {
 export const column_name = ({ plot_legend }: Plot.t, column: number): string =>
 	column === 0 ? Plot.time_label : Plot.title(plot_legend[column - 1]);
 
-export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
+export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const { plot_series: lines, plot_legend } = plot;
 	const { across, log_x, log_y, mode, until } = choices;
 	const { width, em, width_of } = sheet;
@@ -115,7 +114,7 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 
 	const shown_columns = shown.map(({ column }) => column);
 	const y_extent = Axis.extent(lines, shown_columns, log_y);
-	const y_axis = Axis.make(y_extent, log_y, height / (5 * em));
+	const y_axis = Axis.make(y_extent, log_y, height / (7 * em));
 	const y_of = (value: number | undefined): number =>
 		bottom - y_axis.place(value) * height;
 	const wanted = beside.map(({ y }) => y_of(y));
@@ -139,6 +138,8 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const names_x = x_of(x_max) + to_name;
 
 	const xs = lines.map((line) => x_of(line[across]));
+	/** For a text with its middle at this height. */
+	const base = (y: number): number => y + 0.35 * em;
 	const drawn = (column: number) => {
 		const ys = lines.map((line) => y_of(line[column]));
 		const place = (column + plot_legend.length) % (plot_legend.length + 1);
@@ -159,22 +160,22 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 		x_ticks: x_axis.ticks.map(({ place, text }) => ({
 			text,
 			x: left + place * length,
-			y: bottom + 1.2 * em,
+			y: base(bottom + 1.2 * em),
 		})),
 		y_ticks: y_axis.ticks.map(({ place, text }) => ({
 			text,
 			x: left - 0.7 * em,
-			y: bottom - place * height,
+			y: base(bottom - place * height),
 		})),
 		x_title: {
 			text: column_name(plot, across),
 			x: left + length / 2,
-			y: bottom + 2.7 * em,
+			y: base(bottom + 2.7 * em),
 		},
 		series: [
 			...beside.map(({ column, text, x }, i) => ({
 				...drawn(column),
-				name: { text, x: names_x, y: places[i] },
+				name: { text, x: names_x, y: base(places[i]) },
 				leader:
 					is_moved[i] || x !== x_max
 						? line_through([x_of(x), names_x - em / 4], [wanted[i], places[i]])
@@ -185,7 +186,7 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 				name: {
 					text,
 					x: 2 * em + rows[i].x,
-					y: under_axis + (rows[i].row + 0.5) * line_height,
+					y: base(under_axis + (rows[i].row + 0.5) * line_height),
 				},
 				leader: "",
 			})),
@@ -193,14 +194,35 @@ export function layout(plot: Plot.t, choices: choices, sheet: sheet): t {
 	};
 }
 
-/** Has a gap wherever a point has no place. */
-const line_through = (xs: readonly number[], ys: readonly number[]): string =>
-	path_through<number>(
-		(x) => x,
-		(_, i) => ys[i],
-	)
-		.defined((x, i) => Number.isFinite(x + ys[i]))
-		.digits(1)([...xs]) ?? "";
+/**
+ * Has a gap wherever a point has no place. Each piece has its first point twice, so
+ * that a point between two gaps is seen.
+ */
+function line_through(xs: readonly number[], ys: readonly number[]): string {
+	const path: string[] = [];
+	let is_gap = true;
+	xs.forEach((x, i) => {
+		const was_gap = is_gap;
+		is_gap = !Number.isFinite(x + ys[i]);
+		if (is_gap) return;
+		if (was_gap) path.push("M", pixels(x), pixels(ys[i]));
+		path.push(pixels(x), pixels(ys[i]));
+	});
+	return path.join(" ");
+}
+
+const pixel_texts = new Map<number, string>();
+
+/** To a tenth. Most of the time for a plot would go into writing the same few thousand numbers. */
+function pixels(length: number): string {
+	const tenths = Math.round(10 * length);
+	let text = pixel_texts.get(tenths);
+	if (text === undefined) {
+		text = String(tenths / 10);
+		pixel_texts.set(tenths, text);
+	}
+	return text;
+}
 
 /** What stands around the place of a point. */
 const outlines = [
@@ -219,10 +241,10 @@ function marks_at(
 	place: number,
 ): string {
 	const outline = outlines[place % outlines.length];
-	let path = "";
+	const path: string[] = [];
 	xs.forEach((x, i) => {
 		if (Number.isFinite(x + ys[i]))
-			path += `M${x.toFixed(1)} ${ys[i].toFixed(1)}${outline}`;
+			path.push("M", pixels(x), pixels(ys[i]), outline);
 	});
-	return path;
+	return path.join(" ");
 }

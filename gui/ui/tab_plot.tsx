@@ -1,0 +1,193 @@
+/** What the run has plotted so far, and how the person wants to see it. */
+import { useRef } from "preact/hooks";
+import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
+import * as Plot_layout from "../../core/drawing/plot_layout.ts";
+import * as Plot from "../../core/simulation/plot.ts";
+import * as Plot_choices from "../state/plot_choices.ts";
+import * as Project from "../state/project.ts";
+import * as State_simulation from "../state/state_simulation.ts";
+import * as Downloads from "./downloads.ts";
+import { Plot_drawing } from "./plot_drawing.tsx";
+import { type format, pictures, Widget_export } from "./widget_export.tsx";
+
+const no_plot: Plot.t = { plot_legend: [], plot_series: [] };
+
+export function Tab_plot({ project }: { project: Project.t }) {
+	const panel = useRef<HTMLDivElement>(null);
+	const plot = project.plot.value ?? no_plot;
+	const choices = project.plot_choices.value;
+	const set_choices = (choices: Plot_choices.t): void =>
+		State_simulation.set_plot_choices(project, choices);
+	const across = Plot_choices.across(choices, plot);
+	const has_curves = plot.plot_legend.length > 0 && plot.plot_series.length > 0;
+	return (
+		<div class="view" ref={panel}>
+			{has_curves ? (
+				<Plot_drawing
+					plot={plot}
+					choices={{
+						...choices,
+						across,
+						until: across === 0 ? planned_end(project) : undefined,
+						mode: (column) => Plot_choices.mode(choices, plot, column),
+					}}
+					set_mode={(column, mode) =>
+						set_choices(Plot_choices.with_mode(choices, plot, column, mode))
+					}
+				/>
+			) : (
+				<p class="empty">{what_is_missing(project)}</p>
+			)}
+			<div class="row">
+				<label>
+					Across
+					<select
+						value={across}
+						onChange={({ currentTarget }) =>
+							set_choices(
+								Plot_choices.with_across(
+									choices,
+									plot,
+									currentTarget.selectedIndex,
+								),
+							)
+						}
+					>
+						{["", ...plot.plot_legend].map((_, column) => (
+							<option key={column} value={column}>
+								{Plot_layout.column_name(plot, column)}
+							</option>
+						))}
+					</select>
+				</label>
+				<Switch
+					name="log x"
+					is_on={choices.log_x}
+					set={(log_x) => set_choices({ ...choices, log_x })}
+				/>
+				<Switch
+					name="log y"
+					is_on={choices.log_y}
+					set={(log_y) => set_choices({ ...choices, log_y })}
+				/>
+				<Points project={project} />
+				<span class="rest" />
+				<Widget_export
+					name="plot"
+					disabled={!has_curves}
+					formats={[
+						...pictures(() => panel.current?.querySelector("svg")),
+						...tables(project),
+					]}
+				/>
+			</div>
+		</div>
+	);
+}
+
+/** The time that the axis leads to while the whole run is shown. */
+const planned_end = (project: Project.t): number | undefined =>
+	project.plot_limit.value.nb_points === undefined
+		? State_simulation.limit(project.run.value).time
+		: undefined;
+
+function what_is_missing(project: Project.t): string {
+	const { state } = project.run.value;
+	if (state === "Idle")
+		return "Press Start to run the model. Its observables are drawn here.";
+	return project.plot.value?.plot_legend.length === 0
+		? "The model does not say what to plot. A line such as %obs: 'bound' |A(x[_])| adds a curve."
+		: "The first points are on their way.";
+}
+
+const Switch = ({
+	name,
+	is_on,
+	set,
+}: {
+	name: string;
+	is_on: boolean;
+	set: (is_on: boolean) => void;
+}) => (
+	<label>
+		<input
+			type="checkbox"
+			checked={is_on}
+			onChange={({ currentTarget }) => set(currentTarget.checked)}
+		/>
+		{name}
+	</label>
+);
+
+/**
+ * All points, or a window of so many. Its place is counted in points; at the end it
+ * stays with the newest.
+ */
+function Points({ project }: { project: Project.t }) {
+	const { nb_points, offset } = project.plot_limit.value;
+	const all =
+		project.run.value.info?.simulation_info_output.simulation_output_plot ?? 0;
+	const last = Math.max(0, all - (nb_points ?? all));
+	const set = (nb_points?: number, offset?: number): void =>
+		State_simulation.set_plot_limit(project, {
+			...Project.whole_run,
+			nb_points,
+			offset,
+		});
+	return (
+		<>
+			<label>
+				Points
+				<input
+					class="number"
+					inputMode="numeric"
+					placeholder="all"
+					value={nb_points ?? ""}
+					onChange={({ currentTarget }) => {
+						const text = currentTarget.value.trim();
+						if (/^0*[1-9]\d*$/.test(text)) set(Number(text));
+						else if (text === "") set();
+						else currentTarget.value = String(nb_points ?? "");
+					}}
+				/>
+			</label>
+			<label>
+				from
+				<input
+					type="range"
+					disabled={last === 0}
+					max={last}
+					value={offset ?? last}
+					onInput={({ currentTarget }) => {
+						const offset = currentTarget.valueAsNumber;
+						set(nb_points, offset < last ? offset : undefined);
+					}}
+				/>
+			</label>
+		</>
+	);
+}
+
+/** All points, whatever the drawing shows of them. */
+function tables(project: Project.t): readonly format[] {
+	const table = (
+		suffix: string,
+		type: string,
+		text_of: (plot: Plot.t) => string,
+	): format => ({
+		suffix,
+		save: async (file) => {
+			const plot = await State_simulation.all_points(project);
+			if (plot !== undefined) Downloads.save_file([text_of(plot)], type, file);
+		},
+	});
+	return [
+		table("json", "application/json", (plot) =>
+			JsonUtil.string_of_write(plot, Plot.codec),
+		),
+		table("csv", "text/csv", (plot) => Plot.export_plot(plot, false)),
+		table("tsv", "text/tab-separated-values", (plot) =>
+			Plot.export_plot(plot, true),
+		),
+	];
+}
