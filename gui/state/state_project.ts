@@ -1,0 +1,60 @@
+/** The open projects, and which of them is shown. */
+import { batch, signal } from "@preact/signals";
+import * as Parameters from "./parameters.ts";
+import * as Project from "./project.ts";
+import * as Project_tools from "./project_tools.ts";
+
+/** The project that was opened last comes first. */
+export const catalog = signal<readonly Project.t[]>([]);
+
+export const current = signal<Project.t | undefined>(undefined);
+
+/** Those of a new project. */
+export const default_parameters = signal(Parameters.stored());
+
+/** Opens a project with one empty file, or goes to the one that has this name. */
+export function add_project(id: string): Project.t {
+	const open = catalog.peek().find((project) => project.id === id);
+	const project = open ?? Project.create(id, default_parameters.peek());
+	batch(() => {
+		if (open === undefined) {
+			const file = Project.create_file(`${id}.duvov`, "");
+			project.files.value = [file];
+			project.current_file.value = file;
+			catalog.value = [project, ...catalog.peek()];
+		}
+		current.value = project;
+	});
+	return project;
+}
+
+export function select_project(project: Project.t): void {
+	current.value = project;
+}
+
+/** Whether it has text that exists nowhere else. Ask before such a project is closed. */
+export const is_unsaved = (project: Project.t): boolean =>
+	project.files.value.some((file) => file.is_unsaved.value);
+
+/** Closes it and forgets all that it holds. */
+export function remove_project(project: Project.t): void {
+	const remaining = catalog.peek().filter((other) => other !== project);
+	batch(() => {
+		catalog.value = remaining;
+		if (current.peek() === project) current.value = remaining[0];
+	});
+	Project_tools.stop(project);
+}
+
+export function update_parameters(
+	project: Project.t,
+	changed: Partial<Parameters.t>,
+): void {
+	project.parameters.value = { ...project.parameters.peek(), ...changed };
+}
+
+/** New projects begin with the parameters of this one, after a restart too. */
+export function set_parameters_as_default(project: Project.t): void {
+	default_parameters.value = project.parameters.peek();
+	Parameters.store(project.parameters.peek());
+}
