@@ -1,5 +1,5 @@
 /** The open projects, and which of them is shown. */
-import { batch, signal } from "@preact/signals";
+import { batch, type Signal, signal } from "@preact/signals";
 import * as Parameters from "./parameters.ts";
 import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
@@ -46,15 +46,23 @@ export function remove_project(project: Project.t): void {
 	Project_tools.stop(project);
 }
 
+/** Without a project, those of new ones. */
+export const parameters = (
+	project: Project.t | undefined,
+): Signal<Parameters.t> => project?.parameters ?? default_parameters;
+
 export function update_parameters(
-	project: Project.t,
+	project: Project.t | undefined,
 	changed: Partial<Parameters.t>,
 ): void {
-	project.parameters.value = { ...project.parameters.peek(), ...changed };
+	const changing = parameters(project);
+	changing.value = { ...changing.peek(), ...changed };
 }
 
 /** New projects begin with the parameters of this one, after a restart too. */
-export function set_parameters_as_default(project: Project.t): void {
-	default_parameters.value = project.parameters.peek();
-	Parameters.store(project.parameters.peek());
+export function set_parameters_as_default(
+	project: Project.t | undefined,
+): void {
+	default_parameters.value = parameters(project).peek();
+	Parameters.store(default_parameters.peek());
 }

@@ -92,7 +92,9 @@ export const trace = (
 	);
 
 /** All results as a ZIP archive. */
-export const outputs = (project: Project.t): Promise<Uint8Array | undefined> =>
+export const outputs = (
+	project: Project.t,
+): Promise<Uint8Array<ArrayBuffer> | undefined> =>
 	State_error.wrap(
 		project,
 		"run",
