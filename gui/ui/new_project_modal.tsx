@@ -1,12 +1,13 @@
 /** Asks for the name of a new project. */
+import * as Project from "../state/project.ts";
 import * as State_project from "../state/state_project.ts";
 import { Dialog } from "./dialog.tsx";
 
 export function New_project_modal({ close }: { close: () => void }) {
-	const taken = new Set(State_project.catalog.value.map(({ id }) => id));
-	let number = taken.size + 1;
-	while (taken.has(`project ${number}`)) number++;
-	const proposed = `project ${number}`;
+	const proposed = Project.free_name(
+		"project",
+		State_project.catalog.value.map(({ id }) => id),
+	);
 	return (
 		<Dialog
 			title="New project"

@@ -164,7 +164,7 @@ function Progress({ project }: props) {
 	const run = project.run.value;
 	const progress = run.info?.simulation_info_progress;
 	if (progress === undefined) return null;
-	const limit = State_simulation.limit(run);
+	const limit = State_simulation.limit(run.pause_condition);
 	return (
 		<>
 			<Progress_bar
