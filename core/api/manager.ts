@@ -79,5 +79,5 @@ export type t = {
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
 	/** A trace may be longer than any one text: these are its parts. */
 	readonly simulation_raw_trace: () => answer<readonly string[]>;
-	readonly simulation_outputs_zip: () => answer<Uint8Array>;
+	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
 };

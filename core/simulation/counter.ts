@@ -118,7 +118,7 @@ function fraction(
 export const tracked_events = ({ stories }: t): number | undefined =>
 	stories < 0 ? undefined : stories + 1;
 
-export const null_events = ({ stat }: t): number =>
+export const null_events = ({ stat }: Pick<t, "stat">): number =>
 	stat.consecutive_blocked +
 	stat.no_more_binary +
 	stat.no_more_unary +
@@ -226,7 +226,7 @@ export function one_null_event(
 // Text and JSON
 
 /** One line for each figure. */
-export function print_efficiency(counter: t): string {
+export function print_efficiency(counter: Pick<t, "stat" | "events">): string {
 	const { stat, events } = counter;
 	const all = null_events(counter) + stat.time_correction;
 	if (all === 0) return "";

@@ -1,4 +1,5 @@
 /** What a person chooses for the runs and the marks of a project. */
+import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
 import * as Nbr from "../../core/dataStructures/nbr.ts";
 import * as Storage from "./storage.ts";
 
@@ -14,6 +15,18 @@ export type t = {
 	readonly show_dead_agents: boolean;
 	readonly show_non_weakly_reversible_transitions: boolean;
 };
+
+export const codec = JsonUtil.open_record<t>({
+	plot_period: JsonUtil.option(JsonUtil.float),
+	pause_condition: JsonUtil.string,
+	seed: JsonUtil.option(JsonUtil.int),
+	store_trace: JsonUtil.bool,
+	show_dead_rules: JsonUtil.bool,
+	show_dead_agents: JsonUtil.bool,
+	show_non_weakly_reversible_transitions: JsonUtil.bool,
+});
+
+// Defaults for new projects
 
 const plot_period = "tolvappPlotPeriod";
 const pause_condition = "tolvappPauseCondition";

@@ -32,7 +32,7 @@ export type file = {
 };
 
 /** What messages are about. An answer replaces those of its own origin. */
-export type origin = "files" | "model" | "run" | "intervention";
+export type origin = "intervention" | "run" | "files" | "draft" | "model";
 
 /** Where the person types what the tools read. */
 export type field = "editor" | "pause_condition" | "intervention";
@@ -47,6 +47,10 @@ export type run = {
 		| "Failed";
 	/** Why it doesn't go on, as a sentence. */
 	readonly reason: string | undefined;
+	/** Whether it was the person who has paused it. */
+	readonly is_interrupted: boolean;
+	/** While an intervention takes place. */
+	readonly is_being_changed: boolean;
 	readonly seed: number | undefined;
 	/** It pauses once this holds. */
 	readonly pause_condition: string;
@@ -59,6 +63,8 @@ export type run = {
 export const no_run: run = {
 	state: "Idle",
 	reason: undefined,
+	is_interrupted: false,
+	is_being_changed: false,
 	seed: undefined,
 	pause_condition: "",
 	info: undefined,
@@ -137,10 +143,14 @@ export type tools = {
 		string,
 		{ readonly position: number; readonly text: string }
 	>;
+	/** No file of that copy has had this place or one behind it. */
+	free_place: number;
 	/** The answer for the files of that copy: whether they have no mistake. */
 	compilation: Promise<boolean> | undefined;
+	readonly compilations: Latest.t;
 	/** Runs out when the person has paused typing. */
 	typing_pause: ReturnType<typeof setTimeout> | undefined;
+	/** What is done to the run, and the looks at it. */
 	readonly commands: Latest.t;
 };
 
@@ -166,9 +176,21 @@ export function create_file(name: string, text: string): file {
 	};
 }
 
-/** In the order in which they are read. */
+/** The name, unless it is taken: `model.duvov`, or else `model-2.duvov` and so on. */
+export function free_name(name: string, taken: readonly string[]): string {
+	const [, stem, ending = ""] = /^(.+?)(\.[^.]*)?$/s.exec(name) ?? ["", name];
+	let free = name;
+	for (let number = 2; taken.includes(free); number++)
+		free = `${stem}-${number}${ending}`;
+	return free;
+}
+
+/** Those that make up the model, in the order in which they are read. */
 export const model_files = (files: readonly file[]): readonly file[] =>
 	files.filter(({ is_in_model }) => is_in_model.value);
+
+export const model_texts = (files: readonly file[]): readonly string[] =>
+	model_files(files).map(({ text }) => text.value);
 
 export function create(id: string, parameters: Parameters.t): t {
 	const files = signal<readonly file[]>([]);
@@ -184,7 +206,13 @@ export function create(id: string, parameters: Parameters.t): t {
 			seed: undefined,
 		}),
 		is_compiling: signal(false),
-		messages: signal({ files: [], model: [], run: [], intervention: [] }),
+		messages: signal({
+			intervention: [],
+			run: [],
+			files: [],
+			draft: [],
+			model: [],
+		}),
 		message_index: signal(0),
 		to_select: signal(undefined),
 		parameters: signal(parameters),
@@ -193,10 +221,10 @@ export function create(id: string, parameters: Parameters.t): t {
 		is_run_outdated: computed(() => {
 			const texts = run_texts.value;
 			if (texts === undefined) return false;
-			const present = model_files(files.value);
+			const present = model_texts(files.value);
 			return (
 				present.length !== texts.length ||
-				present.some(({ text }, k) => text.value !== texts[k])
+				present.some((text, k) => text !== texts[k])
 			);
 		}),
 		next_pause_condition: signal(""),
@@ -214,7 +242,9 @@ export function create(id: string, parameters: Parameters.t): t {
 		tools: {
 			manager: undefined,
 			copy: new Map(),
+			free_place: 0,
 			compilation: undefined,
+			compilations: Latest.create(),
 			typing_pause: undefined,
 			commands: Latest.create(),
 		},

@@ -3,6 +3,7 @@
  * first needed, and again after they have died: the texts of the page are all they need.
  */
 import { batch } from "@preact/signals";
+import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Result_util from "../../core/dataStructures/result_util.ts";
 import * as Latest from "./latest.ts";
@@ -66,17 +67,105 @@ export function stop({ tools }: Project.t): void {
 	tools.manager = undefined;
 	tools.copy.clear();
 	tools.compilation = undefined;
+	Latest.begin(tools.compilations);
 	clearTimeout(tools.typing_pause);
 	Latest.begin(tools.commands);
 }
 
 /** Has the present text compiled, unless it is. Answers whether it has no mistake. */
 export function compile(project: Project.t): Promise<boolean> {
-	clearTimeout(project.tools.typing_pause);
-	return Promise.resolve(Project.model_files(project.files.peek()).length > 0);
+	const { tools } = project;
+	clearTimeout(tools.typing_pause);
+	const manager = running(project);
+	if (manager.kind === "Error") {
+		State_error.set_errors(project, "model", manager.error);
+		return Promise.resolve(false);
+	}
+	const requests = update_copy(project, manager.value);
+	if (requests.length > 0 || tools.compilation === undefined)
+		tools.compilation = receive(
+			project,
+			Promise.all(requests),
+			manager.value.project_parse("Compatible_patterns", []),
+		);
+	return tools.compilation;
 }
 
-/** The same after so many milliseconds, counted from the last call. */
+/**
+ * Asks for all that makes the manager's files those of the page. Requests are carried out
+ * in the order in which they are made, so none has to wait for the one before it. A file
+ * that has to stand further back gets a place that none has ever had: no two meet.
+ */
+function update_copy(
+	{ files, tools }: Project.t,
+	manager: Manager.t,
+): readonly Manager.answer<undefined>[] {
+	const { copy } = tools;
+	const requests: Manager.answer<undefined>[] = [];
+	const request = async (
+		name: string,
+		asked: Manager.answer<undefined>,
+	): Manager.answer<undefined> => {
+		const answer = await asked;
+		// Next time, the file is made anew.
+		if (answer.kind === "Error") copy.delete(name);
+		return answer;
+	};
+	const wanted = Project.model_files(files.peek());
+	for (const name of copy.keys())
+		if (!wanted.some((file) => file.name === name)) {
+			copy.delete(name);
+			requests.push(manager.file_delete(name));
+		}
+	let last = -1;
+	for (const file of wanted) {
+		const { name } = file;
+		const text = file.text.peek();
+		const known = copy.get(name);
+		const position =
+			known !== undefined && known.position > last
+				? known.position
+				: tools.free_place++;
+		last = position;
+		copy.set(name, { position, text });
+		if (known === undefined)
+			requests.push(request(name, manager.file_create(position, name, text)));
+		else {
+			if (known.position !== position)
+				requests.push(request(name, manager.file_move(position, name)));
+			if (known.text !== text)
+				requests.push(request(name, manager.file_update(name, text)));
+		}
+	}
+	return requests;
+}
+
+/** Of several answers, the newest counts for all who wait. */
+async function receive(
+	project: Project.t,
+	files: Promise<readonly Result_util.t<undefined>[]>,
+	model: Manager.answer<Api_types_j.simulation_model>,
+): Promise<boolean> {
+	const { tools } = project;
+	const is_newest = Latest.begin(tools.compilations);
+	project.is_compiling.value = true;
+	const refused = (await files).flatMap((answer) =>
+		answer.kind === "Error" ? answer.error : [],
+	);
+	const answer = await model;
+	if (!is_newest()) return tools.compilation ?? false;
+	batch(() => {
+		project.is_compiling.value = false;
+		if (answer.kind === "Ok") project.model.value = answer.value;
+		State_error.set_errors(project, "model", [
+			...refused,
+			...(answer.kind === "Ok" ? answer.value.warnings : answer.error),
+		]);
+	});
+	return answer.kind === "Ok" && refused.length === 0;
+}
+
+/** The same once the person has paused typing for so many milliseconds. */
 export function compile_later(project: Project.t, pause: number): void {
 	clearTimeout(project.tools.typing_pause);
 	project.tools.typing_pause = setTimeout(() => compile(project), pause);

@@ -8,13 +8,13 @@ type message = Result_util.message;
 
 /** All messages: first those without a place, then in the order of the files. */
 export function errors(project: Project.t): readonly message[] {
-	const { intervention, run, files, model } = project.messages.value;
+	const messages = Object.values(project.messages.value).flat();
 	const places = new Map(
 		project.files.value.map(({ name }, place) => [name, place]),
 	);
 	const place = ({ range }: message): number =>
 		range === undefined ? -1 : (places.get(range.file) ?? -1);
-	return [...intervention, ...run, ...files, ...model].sort(
+	return messages.sort(
 		(a, b) =>
 			place(a) - place(b) ||
 			(a.range === undefined || b.range === undefined
@@ -51,15 +51,15 @@ export function set_errors(
 		project.message_index.value = errors(project).indexOf(messages[0]);
 }
 
-/** The value that was asked for. If there is none, the messages say why. */
+/** Tells what has gone wrong, if anything has. */
 export async function wrap<Value>(
 	project: Project.t,
 	origin: Project.origin,
 	answer: Promise<Result_util.t<Value>>,
-): Promise<Value | undefined> {
+): Promise<Result_util.t<Value>> {
 	const result = await answer;
 	set_errors(project, origin, result.kind === "Ok" ? [] : result.error);
-	return result.kind === "Ok" ? result.value : undefined;
+	return result;
 }
 
 /** The place of the current message in the list, which may have become shorter. */
@@ -99,4 +99,15 @@ export function go_to(project: Project.t, message: message): void {
 				: "pause_condition",
 			range,
 		};
+}
+
+export function go_to_first_mistake(project: Project.t): void {
+	const messages = errors(project);
+	const index = messages.findIndex(
+		(message) =>
+			is_error(message) && project.messages.peek().model.includes(message),
+	);
+	if (index < 0) return;
+	project.message_index.value = index;
+	go_to(project, messages[index]);
 }

@@ -1,36 +1,66 @@
 /** The model files of a project. The page has their texts, the tools only copies. */
 import { batch } from "@preact/signals";
 import type * as Loc from "../../core/dataStructures/loc.ts";
+import type * as Result_util from "../../core/dataStructures/result_util.ts";
+import example from "../../examples/binding.duvov?raw";
 import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
 import * as State_error from "./state_error.ts";
 
-/** Adds a file and shows it. If its name is taken, it gets the next free one. */
+/** What the first project begins with. */
+export const create_example = (): Project.file =>
+	Project.create_file("binding.duvov", example);
+
+/**
+ * Adds a file and shows it. If its name is taken, it gets the next free one. A text that is
+ * opened takes the place of what the project has begun with, if nobody has changed that.
+ */
 export function create_file(
 	project: Project.t,
 	name: string,
 	text = "",
 ): Project.file {
 	const files = project.files.peek();
+	const is_untouched =
+		files.length === 1 && ["", example].includes(files[0].text.peek());
+	const others = is_untouched && text !== "" ? [] : files;
 	const file = Project.create_file(
-		free_name(files, name),
+		Project.free_name(
+			name,
+			others.map((other) => other.name),
+		),
 		text.replace(/\r\n?/g, "\n"),
 	);
 	batch(() => {
-		project.files.value = [...files, file];
+		project.files.value = [...others, file];
 		project.current_file.value = file;
 	});
 	Project_tools.compile(project);
 	return file;
 }
 
-/** `model.duvov`, or else `model-2.duvov` and so on. */
-function free_name(files: readonly Project.file[], name: string): string {
-	const [, stem, ending] = /^(.*?)(\.[^.]*)?$/s.exec(name) ?? [];
-	let free = name;
-	for (let number = 2; files.some((file) => file.name === free); number++)
-		free = `${stem}-${number}${ending ?? ""}`;
-	return free;
+/** Opens the model files at these addresses; the messages tell which can't be had. */
+export async function load_models(
+	project: Project.t,
+	addresses: readonly string[],
+): Promise<void> {
+	const messages: Result_util.message[] = [];
+	for (const address of addresses)
+		try {
+			const response = await fetch(address);
+			if (!response.ok) throw new Error(`status ${response.status}`);
+			create_file(project, name_of(address), await response.text());
+		} catch (error) {
+			const text = `The model at ${address} can't be opened: ${error}`;
+			messages.push({ severity: "error", text });
+		}
+	State_error.set_errors(project, "files", messages);
+}
+
+/** The last part of the path. */
+export function name_of(address: string): string {
+	const { pathname } = new URL(address, "http://localhost");
+	return decodeURIComponent(pathname.split("/").at(-1) ?? "") || "model.duvov";
 }
 
 export function select_file(project: Project.t, file: Project.file): void {

@@ -1,16 +1,20 @@
 /** What belongs to the page and not to a project. */
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import * as Nbr from "../../core/dataStructures/nbr.ts";
 import * as Storage from "./storage.ts";
 
 const key = "tolvappFontSize";
 
 /** In em: this is the size for which the page is designed. */
-export const default_font_size = 1.4;
+const default_font_size = 1.4;
 const min_font_size = 0.2;
 const max_font_size = 3;
 
 export const font_size = signal(default_font_size);
+
+export const magnification = computed(
+	() => font_size.value / default_font_size,
+);
 
 /** Drawings that show agents by colour share these. */
 export const agent_coloring = new Map<string, string>();

@@ -1,8 +1,10 @@
 /** The open projects, and which of them is shown. */
-import { batch, signal } from "@preact/signals";
+import { batch, effect, type Signal, signal, untracked } from "@preact/signals";
+import * as Drafts from "./drafts.ts";
 import * as Parameters from "./parameters.ts";
 import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
+import * as Storage from "./storage.ts";
 
 /** The project that was opened last comes first. */
 export const catalog = signal<readonly Project.t[]>([]);
@@ -12,16 +14,34 @@ export const current = signal<Project.t | undefined>(undefined);
 /** Those of a new project. */
 export const default_parameters = signal(Parameters.stored());
 
-/** Opens a project with one empty file, or goes to the one that has this name. */
-export function add_project(id: string): Project.t {
-	const open = catalog.peek().find((project) => project.id === id);
-	const project = open ?? Project.create(id, default_parameters.peek());
+const current_key = "tolvappCurrentProject";
+
+/** Brings back what was open when the page was left. */
+export async function init(): Promise<void> {
+	const projects = await Drafts.restore();
+	const last = Storage.read(current_key);
+	catalog.value = projects;
+	current.value = projects.find(({ id }) => id === last) ?? projects[0];
+	effect(() => {
+		const project = current.value;
+		Storage.write(current_key, project?.id);
+		if (project !== undefined) untracked(() => Project_tools.compile(project));
+	});
+}
+
+/** Opens a project with one file, or goes to the one that has this name. */
+export function add_project(
+	id: string,
+	file = Project.create_file(`${id}.duvov`, ""),
+): Project.t {
+	const known = catalog.peek().find((project) => project.id === id);
+	const project = known ?? Project.create(id, default_parameters.peek());
 	batch(() => {
-		if (open === undefined) {
-			const file = Project.create_file(`${id}.duvov`, "");
+		if (known === undefined) {
 			project.files.value = [file];
 			project.current_file.value = file;
 			catalog.value = [project, ...catalog.peek()];
+			Drafts.begin(project);
 		}
 		current.value = project;
 	});
@@ -43,18 +63,27 @@ export function remove_project(project: Project.t): void {
 		catalog.value = remaining;
 		if (current.peek() === project) current.value = remaining[0];
 	});
+	Drafts.forget(project);
 	Project_tools.stop(project);
 }
 
+/** Without a project, those of new ones. */
+export const parameters = (
+	project: Project.t | undefined,
+): Signal<Parameters.t> => project?.parameters ?? default_parameters;
+
 export function update_parameters(
-	project: Project.t,
+	project: Project.t | undefined,
 	changed: Partial<Parameters.t>,
 ): void {
-	project.parameters.value = { ...project.parameters.peek(), ...changed };
+	const changing = parameters(project);
+	changing.value = { ...changing.peek(), ...changed };
 }
 
 /** New projects begin with the parameters of this one, after a restart too. */
-export function set_parameters_as_default(project: Project.t): void {
-	default_parameters.value = project.parameters.peek();
-	Parameters.store(project.parameters.peek());
+export function set_parameters_as_default(
+	project: Project.t | undefined,
+): void {
+	default_parameters.value = parameters(project).peek();
+	Parameters.store(default_parameters.peek());
 }

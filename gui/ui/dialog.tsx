@@ -13,7 +13,7 @@ export function Dialog({
 	title: string;
 	/** What the primary button does. */
 	action: string;
-	submit: () => void;
+	submit: (chosen: FormData) => void;
 	/** Takes the dialog away, whether it was answered or not. */
 	close: () => void;
 	/** Further buttons. */
@@ -24,7 +24,10 @@ export function Dialog({
 	useLayoutEffect(() => element.current?.showModal(), []);
 	return (
 		<dialog ref={element} aria-label={title} onClose={close}>
-			<form method="dialog" onSubmit={submit}>
+			<form
+				method="dialog"
+				onSubmit={({ currentTarget }) => submit(new FormData(currentTarget))}
+			>
 				<h2>{title}</h2>
 				{children}
 				<footer>

@@ -3,9 +3,12 @@ import type { ComponentChildren, TargetedKeyboardEvent } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { Icon } from "./icon.tsx";
 
-export type tab = {
-	readonly id: string;
+export type tab<Item> = {
+	readonly item: Item;
+	/** No other tab of the same bar has it. */
 	readonly label: string;
+	/** Is shown when the mouse rests on the tab. */
+	readonly title?: string;
 	/** Stands before the label, and is no part of the tab's name. */
 	readonly sign?: ComponentChildren;
 };
@@ -31,7 +34,7 @@ function follow_key(event: TargetedKeyboardEvent<HTMLDivElement>): void {
 	next?.click();
 }
 
-export function Tab_bar({
+export function Tab_bar<Item>({
 	name,
 	class: look,
 	tabs,
@@ -41,11 +44,11 @@ export function Tab_bar({
 }: {
 	name: string;
 	class?: string;
-	tabs: readonly tab[];
-	current: string | undefined;
-	select: (id: string) => void;
+	tabs: readonly tab<Item>[];
+	current: Item | undefined;
+	select: (item: Item) => void;
 	/** Without it, the tabs stay. */
-	close?: (id: string) => void;
+	close?: (item: Item) => void;
 }) {
 	const current_tab = useRef<HTMLDivElement>(null);
 	// There may be more tabs than fit.
@@ -63,11 +66,12 @@ export function Tab_bar({
 				currentTarget.scrollLeft += deltaY;
 			}}
 		>
-			{tabs.map(({ id, label, sign }) => {
-				const is_current = id === current;
+			{tabs.map(({ item, label, title, sign }) => {
+				const is_current = item === current;
+				const tabIndex = is_current ? 0 : -1;
 				return (
 					<div
-						key={id}
+						key={label}
 						role="presentation"
 						ref={is_current ? current_tab : undefined}
 					>
@@ -75,9 +79,9 @@ export function Tab_bar({
 							type="button"
 							role="tab"
 							aria-selected={is_current}
-							tabIndex={is_current ? 0 : -1}
-							title={label}
-							onClick={() => select(id)}
+							tabIndex={tabIndex}
+							title={title}
+							onClick={() => select(item)}
 						>
 							{sign}
 							<span class="cut">{label}</span>
@@ -86,8 +90,8 @@ export function Tab_bar({
 							<button
 								type="button"
 								aria-label={`Close ${label}`}
-								tabIndex={is_current ? 0 : -1}
-								onClick={() => close(id)}
+								tabIndex={tabIndex}
+								onClick={() => close(item)}
 							>
 								<Icon shape="close" />
 							</button>
