@@ -63,8 +63,10 @@ export type t = {
 	readonly series: readonly series[];
 };
 
-export const column_name = ({ plot_legend }: Plot.t, column: number): string =>
-	column === 0 ? Plot.time_label : Plot.title(plot_legend[column - 1]);
+export const column_names = ({ plot_legend }: Plot.t): readonly string[] => [
+	Plot.time_label,
+	...plot_legend.map(Plot.title),
+];
 
 export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const { plot_series: lines, plot_legend } = plot;
@@ -73,11 +75,11 @@ export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const widest = (texts: readonly { readonly text: string }[]): number =>
 		Math.max(0, ...texts.map(({ text }) => width_of(text)));
 
+	const names = column_names(plot);
 	const columns = [...plot_legend.map((_, i) => i + 1), 0]
 		.filter((column) => column !== across)
 		.map((column) => {
-			const name = column_name(plot, column);
-			const text = Label_places.shortened(name, width / 4, width_of);
+			const text = Label_places.shortened(names[column], width / 4, width_of);
 			return { column, text };
 		});
 	const shown = columns.filter(({ column }) => mode(column) !== "hidden");
@@ -168,7 +170,7 @@ export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 			y: base(bottom - place * height),
 		})),
 		x_title: {
-			text: column_name(plot, across),
+			text: names[across],
 			x: left + length / 2,
 			y: base(bottom + 2.7 * em),
 		},

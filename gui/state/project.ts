@@ -17,7 +17,6 @@ import type * as Counter from "../../core/simulation/counter.ts";
 import type * as Plot from "../../core/simulation/plot.ts";
 import * as Latest from "./latest.ts";
 import type * as Parameters from "./parameters.ts";
-import * as Plot_choices from "./plot_choices.ts";
 
 /** The same object for as long as the file is open. Its text is never anywhere else. */
 export type file = {
@@ -126,7 +125,6 @@ export type t = {
 	readonly plot: Signal<Plot.t | undefined>;
 	/** Which points of it the person wants to see. */
 	readonly plot_limit: Signal<Api_types_j.plot_limit>;
-	readonly plot_choices: Signal<Plot_choices.t>;
 	/** Of these, the plot itself alone takes care. */
 	readonly plot_view: Signal<plot_view>;
 
@@ -232,7 +230,6 @@ export function create(id: string, parameters: Parameters.t): t {
 		tab: signal("Editor"),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),
-		plot_choices: signal(Plot_choices.none),
 		plot_view: signal({
 			across: undefined,
 			is_x_logarithmic: false,

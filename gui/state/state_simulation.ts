@@ -10,7 +10,6 @@ import * as Nbr from "../../core/dataStructures/nbr.ts";
 import type * as Counter from "../../core/simulation/counter.ts";
 import * as Plot from "../../core/simulation/plot.ts";
 import * as Latest from "./latest.ts";
-import type * as Plot_choices from "./plot_choices.ts";
 import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
 import * as State_error from "./state_error.ts";
@@ -297,13 +296,6 @@ export function set_plot_limit(
 	limit: Api_types_j.plot_limit,
 ): void {
 	project.plot_limit.value = limit;
-}
-
-export function set_plot_choices(
-	project: Project.t,
-	choices: Plot_choices.t,
-): void {
-	project.plot_choices.value = choices;
 }
 
 /** What the person wants to have as a file. Without an answer, the messages say why. */

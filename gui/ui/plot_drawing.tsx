@@ -51,6 +51,7 @@ function Drawing({
 }: props & { sheet: Plot_layout.sheet }) {
 	const { left, right, height, x_ticks, y_ticks, x_title, series } =
 		Plot_layout.make(plot, choices, sheet);
+	const names = Plot_layout.column_names(plot);
 	return (
 		// biome-ignore lint/a11y/noSvgWithoutTitle: the figure is named, and a title would pop up wherever one points
 		<svg
@@ -78,7 +79,7 @@ function Drawing({
 					<path class="leader" d={leader} />
 					<Name
 						{...name}
-						full_name={Plot_layout.column_name(plot, column)}
+						full_name={names[column]}
 						mode={choices.mode(column)}
 						set_mode={(mode) => set_mode(column, mode)}
 					/>

@@ -3,7 +3,6 @@ import { useRef } from "preact/hooks";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
 import * as Plot_layout from "../../core/drawing/plot_layout.ts";
 import * as Plot from "../../core/simulation/plot.ts";
-import * as Plot_choices from "../state/plot_choices.ts";
 import * as Project from "../state/project.ts";
 import * as State_simulation from "../state/state_simulation.ts";
 import * as Downloads from "./downloads.ts";
@@ -15,25 +14,31 @@ const no_plot: Plot.t = { plot_legend: [], plot_series: [] };
 export function Tab_plot({ project }: { project: Project.t }) {
 	const panel = useRef<HTMLDivElement>(null);
 	const plot = project.plot.value ?? no_plot;
-	const choices = project.plot_choices.value;
-	const set_choices = (choices: Plot_choices.t): void =>
-		State_simulation.set_plot_choices(project, choices);
-	const across = Plot_choices.across(choices, plot);
-	const has_curves = plot.plot_legend.length > 0 && plot.plot_series.length > 0;
+	const view = project.plot_view.value;
+	const change = (changed: Partial<Project.plot_view>): void => {
+		project.plot_view.value = { ...view, ...changed };
+	};
+	const names = Plot_layout.column_names(plot);
+	const across = Math.max(0, names.indexOf(view.across ?? Plot.time_label));
+	const has_curves = names.length > 1 && plot.plot_series.length > 0;
 	return (
 		<div class="view" ref={panel}>
 			{has_curves ? (
 				<Plot_drawing
 					plot={plot}
 					choices={{
-						...choices,
 						across,
+						log_x: view.is_x_logarithmic,
+						log_y: view.is_y_logarithmic,
 						until: across === 0 ? planned_end(project) : undefined,
-						mode: (column) => Plot_choices.mode(choices, plot, column),
+						mode: (column) => view.curves.get(names[column]) ?? "line",
 					}}
-					set_mode={(column, mode) =>
-						set_choices(Plot_choices.with_mode(choices, plot, column, mode))
-					}
+					set_mode={(column, mode) => {
+						const curves = new Map(view.curves);
+						if (mode === "line") curves.delete(names[column]);
+						else curves.set(names[column], mode);
+						change({ curves });
+					}}
 				/>
 			) : (
 				<p class="empty">{what_is_missing(project)}</p>
@@ -43,32 +48,31 @@ export function Tab_plot({ project }: { project: Project.t }) {
 					Across
 					<select
 						value={across}
-						onChange={({ currentTarget }) =>
-							set_choices(
-								Plot_choices.with_across(
-									choices,
-									plot,
-									currentTarget.selectedIndex,
-								),
-							)
-						}
+						onChange={({ currentTarget }) => {
+							const chosen = names[currentTarget.selectedIndex];
+							const curves = new Map(view.curves);
+							curves.delete(names[across]);
+							// Beside most observables, the time would only be in the way.
+							curves.set(Plot.time_label, "hidden");
+							change({ across: chosen, curves });
+						}}
 					>
-						{["", ...plot.plot_legend].map((_, column) => (
+						{names.map((name, column) => (
 							<option key={column} value={column}>
-								{Plot_layout.column_name(plot, column)}
+								{name}
 							</option>
 						))}
 					</select>
 				</label>
 				<Switch
 					name="log x"
-					is_on={choices.log_x}
-					set={(log_x) => set_choices({ ...choices, log_x })}
+					is_on={view.is_x_logarithmic}
+					set={(is_on) => change({ is_x_logarithmic: is_on })}
 				/>
 				<Switch
 					name="log y"
-					is_on={choices.log_y}
-					set={(log_y) => set_choices({ ...choices, log_y })}
+					is_on={view.is_y_logarithmic}
+					set={(is_on) => change({ is_y_logarithmic: is_on })}
 				/>
 				<Points project={project} />
 				<span class="rest" />
@@ -85,11 +89,14 @@ export function Tab_plot({ project }: { project: Project.t }) {
 	);
 }
 
-/** The time that the axis leads to while the whole run is shown. */
-const planned_end = (project: Project.t): number | undefined =>
-	project.plot_limit.value.nb_points === undefined
-		? State_simulation.limit(project.run.value).time
+/** The time that the axis leads to while the whole of a run is shown. */
+function planned_end(project: Project.t): number | undefined {
+	const { state, pause_condition } = project.run.value;
+	const is_whole = project.plot_limit.value.nb_points === undefined;
+	return is_whole && (state === "Running" || state === "Paused")
+		? State_simulation.limit(pause_condition).time
 		: undefined;
+}
 
 function what_is_missing(project: Project.t): string {
 	const { state } = project.run.value;
