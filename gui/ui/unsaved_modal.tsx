@@ -13,10 +13,6 @@ export function Unsaved_modal({
 	close: () => void;
 }) {
 	const unsaved = project.files.value.filter((file) => file.is_unsaved.value);
-	const end = (): void => {
-		State_project.remove_project(project);
-		close();
-	};
 	return (
 		<Dialog
 			title={`Close ${project.id}?`}
@@ -26,11 +22,17 @@ export function Unsaved_modal({
 					Downloads.save_file([file.text.value], "text/plain", file.name);
 					State_file.set_saved(file, file.text.value);
 				}
-				end();
+				State_project.remove_project(project);
 			}}
 			close={close}
 			more={
-				<button type="button" onClick={end}>
+				<button
+					type="button"
+					onClick={() => {
+						State_project.remove_project(project);
+						close();
+					}}
+				>
 					Close without saving
 				</button>
 			}
