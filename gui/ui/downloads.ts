@@ -1,4 +1,6 @@
 /** Hands over files to the person, and drawings as pictures that look like the page. */
+import type * as Project from "../state/project.ts";
+import * as State_file from "../state/state_file.ts";
 
 export function save_file(
 	parts: readonly BlobPart[],
@@ -11,6 +13,13 @@ export function save_file(
 	link.click();
 	// The browser has long begun to read it by then.
 	setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+/** The person has the text from then on, so it counts as saved. */
+export function save_model_file(file: Project.file): void {
+	const text = file.text.peek();
+	save_file([text], "application/octet-stream", file.name);
+	State_file.set_saved(file, text);
 }
 
 /** What an element has from its parent, unless the style sheet says otherwise. */

@@ -50,8 +50,9 @@ function token(stream: StringStream, state: state): string | null {
 	if (stream.match(open_comment, false)) return comment(stream, state);
 	const lexer = { ...Klexer4.make(stream.string), at: stream.pos };
 	const token = Klexer4.token(lexer);
+	const is_bond = token.kind === "integer" && stream.string[lexer.at] === "]";
 	stream.pos = lexer.at;
-	return style(token);
+	return is_bond ? null : style(token);
 }
 
 export const duvov_language = StreamLanguage.define<state>({

@@ -8,6 +8,8 @@ const shapes = {
 		"M2.1 1.2 5 4.1l2.9-2.9.9.9L5.9 5l2.9 2.9-.9.9L5 5.9 2.1 8.8l-.9-.9L4.1 5 1.2 2.1z",
 	previous: "M6.4 1.5 7.3 2.4 4.7 5l2.6 2.6-.9.9L2.9 5z",
 	next: "M3.6 1.5 2.7 2.4 5.3 5 2.7 7.6l.9.9L7.1 5z",
+	up: "M5 2.5 9 6.9l-.9.9L5 4.4 1.9 7.8 1 6.9z",
+	down: "M5 7.5 1 3.1l.9-.9L5 5.6l3.1-3.4.9.9z",
 } as const;
 
 export const Icon = ({ shape }: { shape: keyof typeof shapes }) => (

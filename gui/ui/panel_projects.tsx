@@ -45,9 +45,20 @@ export function Panel_projects() {
 				current={State_project.current.value}
 				select={State_project.select_project}
 				close={(project) => {
-					if (State_project.is_unsaved(project))
-						dialog.value = <Unsaved_modal project={project} close={close} />;
-					else State_project.remove_project(project);
+					const remove = (): void => State_project.remove_project(project);
+					const unsaved = project.files
+						.peek()
+						.filter((file) => file.is_unsaved.peek());
+					if (unsaved.length === 0) remove();
+					else
+						dialog.value = (
+							<Unsaved_modal
+								name={project.id}
+								files={unsaved}
+								remove={remove}
+								close={close}
+							/>
+						);
 				}}
 			/>
 			<button
