@@ -14,10 +14,13 @@ const look = (message: message): string =>
 			? "warning"
 			: "";
 
-const place = ({ range }: message): string =>
-	range === undefined || range.file === ""
-		? ""
-		: `${range.file} ${range.from.line}:${range.from.chr + 1}`;
+/** What is typed outside of files has no name. */
+const Place = ({ range }: message) =>
+	range?.file ? (
+		<span class="place">
+			{range.file} {range.from.line}:{range.from.chr + 1}
+		</span>
+	) : null;
 
 /** A click on it goes to what it is about. */
 const Message = ({
@@ -39,7 +42,7 @@ const Message = ({
 		}}
 	>
 		<span class={`dot ${look(message)}`} />
-		<span class="place">{place(message)}</span>
+		<Place {...message} />
 		<span class={`cut ${look(message)}`}>{message.text}</span>
 	</button>
 );

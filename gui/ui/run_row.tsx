@@ -22,7 +22,7 @@ const next = {
 } as const;
 
 export function Run_row({ project }: props) {
-	const { state } = project.run.value;
+	const { state, reason } = project.run.value;
 	const is_under_way = state === "Running" || state === "Paused";
 	return (
 		<div class="row">
@@ -31,15 +31,26 @@ export function Run_row({ project }: props) {
 			{state === "Starting" ? (
 				<span class="rest late">Starting…</span>
 			) : state === "Running" ? (
-				<Progress project={project} />
+				<>
+					<Time project={project} />
+					<Events project={project} />
+				</>
 			) : (
 				<>
 					{state === "Paused" ? (
-						<Next_pause project={project} />
+						<>
+							<Next_pause project={project} />
+							<Time project={project} />
+						</>
 					) : (
 						<Choices project={project} />
 					)}
-					<Rest project={project} />
+					<span
+						class={`rest cut ${state === "Failed" ? "bad" : ""}`}
+						title={reason}
+					>
+						{reason}
+					</span>
 				</>
 			)}
 			{is_under_way && project.is_run_outdated.value && (
@@ -52,20 +63,6 @@ export function Run_row({ project }: props) {
 			)}
 			<Run_details project={project} />
 		</div>
-	);
-}
-
-/** How far it has come, and why it doesn't go on. */
-function Rest({ project }: props) {
-	const { state, reason, info } = project.run.value;
-	const time =
-		info &&
-		`time ${Quantities.print(info.simulation_info_progress.simulation_progress_time)}`;
-	const text = [time, reason].filter((part) => part).join(": ");
-	return (
-		<span class={`rest cut ${state === "Failed" ? "bad" : ""}`} title={text}>
-			{text}
-		</span>
 	);
 }
 
@@ -160,37 +157,40 @@ function Choices({ project }: props) {
 	);
 }
 
-function Progress({ project }: props) {
-	const run = project.run.value;
-	const progress = run.info?.simulation_info_progress;
-	if (progress === undefined) return null;
-	const limit = State_simulation.limit(run.pause_condition);
+function Time({ project }: props) {
+	const { info, pause_condition } = project.run.value;
+	if (info === undefined) return null;
+	const progress = info.simulation_info_progress;
+	const { time: limit } = State_simulation.limit(pause_condition);
 	return (
-		<>
-			<Progress_bar
-				name="Time"
-				percentage={progress.simulation_progress_time_percentage}
-			>
-				<b>time {Quantities.print(progress.simulation_progress_time)}</b>
-				{limit.time !== undefined && (
-					<span>of {Quantities.print(limit.time)}</span>
-				)}
-			</Progress_bar>
-			<Progress_bar
-				name="Events"
-				percentage={progress.simulation_progress_event_percentage}
-			>
-				<b>{Quantities.print(progress.simulation_progress_event)} events</b>
-				{limit.events !== undefined ? (
-					<span>of {Quantities.print(limit.events)}</span>
-				) : (
-					run.events_per_second !== undefined && (
-						<span>
-							{Quantities.print_short(run.events_per_second)} a second
-						</span>
-					)
-				)}
-			</Progress_bar>
-		</>
+		<Progress_bar
+			name="Time"
+			percentage={progress.simulation_progress_time_percentage}
+		>
+			<b>time {Quantities.print(progress.simulation_progress_time)}</b>
+			{limit !== undefined && <span>of {Quantities.print(limit)}</span>}
+		</Progress_bar>
+	);
+}
+
+function Events({ project }: props) {
+	const { info, pause_condition, events_per_second } = project.run.value;
+	if (info === undefined) return null;
+	const progress = info.simulation_info_progress;
+	const { events: limit } = State_simulation.limit(pause_condition);
+	return (
+		<Progress_bar
+			name="Events"
+			percentage={progress.simulation_progress_event_percentage}
+		>
+			<b>{Quantities.print(progress.simulation_progress_event)} events</b>
+			{limit !== undefined ? (
+				<span>of {Quantities.print(limit)}</span>
+			) : (
+				events_per_second !== undefined && (
+					<span>{Quantities.print_short(events_per_second)} a second</span>
+				)
+			)}
+		</Progress_bar>
 	);
 }
