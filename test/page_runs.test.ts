@@ -211,11 +211,11 @@ test("dead tools lose the run, and new ones have the model", async () => {
 });
 
 test.each([
-	["[T] > 100", "time", 100],
-	["[E]>=2e6", "events", 2e6],
-	["[T] > 100 || [E] > 3", "time", undefined],
-	["|A()| > 3", "events", undefined],
-] as const)("%s has a limit of %s: %s", async (condition, clock, expected) => {
+	["[T] > 100", { time: 100 }],
+	["[E] > 2e6", { events: 2_000_001 }],
+	["[T] > 100 || |A()| > 3", { time: 100 }],
+	["[T] >", {}],
+])("%s has the limit %j", async (condition, limit) => {
 	const { State_simulation } = await open_page();
-	expect(State_simulation.limit(condition)[clock]).toBe(expected);
+	expect(State_simulation.limit(condition)).toEqual(limit);
 });

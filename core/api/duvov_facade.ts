@@ -112,12 +112,10 @@ export function describe({
 	conf,
 	warnings,
 }: model): Api_types_j.simulation_model {
-	const start = Schedule.start_time({}, conf);
-	const { plot_period } = Schedule.counter({}, conf, start, 0);
-	const { limit, seed } = conf;
+	const { limit, plot_period, seed } = conf;
 	return {
 		warnings,
-		plot_period: plot_period.kind === "DT" ? plot_period.time : undefined,
+		plot_period: plot_period?.kind === "DT" ? plot_period.time : undefined,
 		pause_condition:
 			limit &&
 			(limit.kind === "DT" ? `[T] > ${limit.time}` : `[E] > ${limit.events}`),

@@ -10,6 +10,7 @@ import * as Log from "./log.ts";
 import * as Parameters from "./parameters.ts";
 import * as Project from "./project.ts";
 import * as State_error from "./state_error.ts";
+import * as State_file from "./state_file.ts";
 import * as Storage from "./storage.ts";
 
 type file = {
@@ -55,11 +56,8 @@ const draft = (project: Project.t): t => ({
 	intervention: project.intervention.value,
 });
 
-function project_of(draft: t, open: readonly Project.t[]): Project.t {
-	const id = Project.free_name(
-		draft.id,
-		open.map((other) => other.id),
-	);
+function project_of(draft: t, taken: readonly string[]): Project.t {
+	const id = Project.free_name(draft.id, taken);
 	const project = Project.create(id, draft.parameters);
 	const files = draft.files.map(({ name, text, is_saved, is_in_model }) => {
 		const file = Project.create_file(name, text);
@@ -159,7 +157,13 @@ export async function restore(): Promise<readonly Project.t[]> {
 		if (text === undefined) return;
 		try {
 			const draft = codec.of_json(Json.of_string(text));
-			const project = project_of(draft, projects);
+			const taken = projects.map(({ id }) => id);
+			const project = project_of(draft, taken);
+			// Each window that is opened beside others leaves one of these behind.
+			if (taken.includes(draft.id) && State_file.is_untouched(project)) {
+				Storage.write(key, undefined);
+				return;
+			}
 			projects.push(project);
 			keep(project, key);
 		} catch (error) {

@@ -3,6 +3,7 @@
  * first needed, and again after they have died: the texts of the page are all they need.
  */
 import { batch } from "@preact/signals";
+import * as Api_common from "../../core/api/api_common.ts";
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Result_util from "../../core/dataStructures/result_util.ts";
@@ -10,11 +11,8 @@ import * as Latest from "./latest.ts";
 import * as Project from "./project.ts";
 import * as State_error from "./state_error.ts";
 
-export const error = (text: string): Result_util.t<never> =>
-	Result_util.error([{ severity: "error", text }]);
-
 let create_manager = (): Result_util.t<Manager.t> =>
-	error("The tools are not available");
+	Api_common.error_result("The tools are not available");
 
 /** Says how tools are started. */
 export function init(create: typeof create_manager): void {
@@ -59,7 +57,7 @@ function lose(project: Project.t, reason: string): void {
 				state: "Failed",
 				reason: "The run is lost, because its tools have broken down",
 			};
-		State_error.set_errors(project, "run", [{ severity: "error", text }]);
+		State_error.set_errors(project, "run", [Api_common.error_message(text)]);
 	});
 	if (!was_compiling) compile(project);
 }

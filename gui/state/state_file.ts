@@ -11,19 +11,23 @@ import * as State_error from "./state_error.ts";
 export const create_example = (): Project.file =>
 	Project.create_file("binding.duvov", example);
 
+/** Whether the project still is as it begins: with an empty file, or with the example. */
+export function is_untouched(project: Project.t): boolean {
+	const files = project.files.peek();
+	return files.length === 1 && ["", example].includes(files[0].text.peek());
+}
+
 /**
- * Adds a file and shows it. If its name is taken, it gets the next free one. A text that is
- * opened takes the place of what the project has begun with, if nobody has changed that.
+ * Adds a file and shows it. If its name is taken, it gets the next free one. The first text
+ * that is opened takes the place of what the project has begun with.
  */
 export function create_file(
 	project: Project.t,
 	name: string,
 	text = "",
 ): Project.file {
-	const files = project.files.peek();
-	const is_untouched =
-		files.length === 1 && ["", example].includes(files[0].text.peek());
-	const others = is_untouched && text !== "" ? [] : files;
+	const others =
+		text !== "" && is_untouched(project) ? [] : project.files.peek();
 	const file = Project.create_file(
 		Project.free_name(
 			name,
@@ -34,6 +38,7 @@ export function create_file(
 	batch(() => {
 		project.files.value = [...others, file];
 		project.current_file.value = file;
+		State_error.set_errors(project, "files", []);
 	});
 	Project_tools.compile(project);
 	return file;

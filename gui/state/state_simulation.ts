@@ -4,10 +4,14 @@
  * all that is shown of it at once.
  */
 import { batch, effect, untracked } from "@preact/signals";
+import * as Api_common from "../../core/api/api_common.ts";
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Manager from "../../core/api/manager.ts";
+import * as Pause_condition from "../../core/api/pause_condition.ts";
 import type * as Counter from "../../core/simulation/counter.ts";
-import * as Plot from "../../core/simulation/plot.ts";
+import type * as Plot from "../../core/simulation/plot.ts";
+import * as Schedule from "../../core/simulation/schedule.ts";
+import * as Configuration from "../../core/terms/configuration.ts";
 import * as Latest from "./latest.ts";
 import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
@@ -32,11 +36,13 @@ export const init = (): (() => void) =>
 export const proposed_pause_condition = (project: Project.t): string =>
 	project.model.value.pause_condition ?? "[T] > 100";
 
-/** One point for every unit of time, or a hundred in all if the run is short. */
+/** What the simulator takes if nobody has said anything. */
 export function proposed_plot_period(project: Project.t): number {
-	const { plot_period } = project.model.value;
 	const { time } = limit(pause_condition(project));
-	return plot_period ?? (time ? Math.min(1, Plot.round_length(time / 100)) : 1);
+	const conf = Configuration.default_configuration;
+	const { plot_period } = Schedule.counter({ limit: time }, conf, 0, 0);
+	const usual = plot_period.kind === "DT" ? plot_period.time : 1;
+	return project.model.value.plot_period ?? usual;
 }
 
 const pause_condition = (project: Project.t): string =>
@@ -57,18 +63,17 @@ export function proposed_next_pause_condition(project: Project.t): string {
 	return events >= last ? `[E] > ${twice(events)}` : `[T] > ${twice(time)}`;
 }
 
-/** The time or the number of events at which a run pauses, if that is all it pauses for. */
+/** The time and the number of events beyond which a run pauses, if it does. */
 export function limit(condition: string): {
-	readonly time?: number;
-	readonly events?: number;
+	readonly time?: number | undefined;
+	readonly events?: number | undefined;
 } {
-	const [, clock, reading] =
-		/^\s*\[([TE])\]\s*>=?\s*([\d.]+(?:[eE][-+]?\d+)?)\s*$/.exec(condition) ??
-		[];
-	if (clock === undefined) return {};
-	return clock === "T"
-		? { time: Number(reading) }
-		: { events: Number(reading) };
+	try {
+		const { max_time, max_event } = Pause_condition.read(condition);
+		return { time: max_time, events: max_event };
+	} catch {
+		return {};
+	}
 }
 
 // Commands. One that doesn't apply does nothing, so a second click does no harm
@@ -90,14 +95,14 @@ export async function start_simulation(project: Project.t): Promise<void> {
 		return;
 	}
 	const texts = Project.model_texts(project.files.peek());
-	const { plot_period, seed, store_trace } = project.parameters.peek();
+	const parameters = project.parameters.peek();
 	const condition = pause_condition(project);
 	const started = await ask(project, (manager) =>
 		manager.simulation_start({
-			simulation_plot_period: plot_period ?? proposed_plot_period(project),
+			simulation_plot_period: parameters.plot_period,
 			simulation_pause_condition: condition,
-			simulation_seed: seed ?? project.model.peek().seed,
-			simulation_store_trace: store_trace,
+			simulation_seed: parameters.seed,
+			simulation_store_trace: parameters.store_trace,
 		}),
 	);
 	if (!is_newest()) {
@@ -126,8 +131,8 @@ const is_under_way = ({ state }: Project.run): boolean =>
 
 export async function pause_simulation(project: Project.t): Promise<void> {
 	if (project.run.peek().state !== "Running") return;
-	change(project, { state: "Paused", is_interrupted: true });
-	await command(project, (manager) => manager.simulation_pause());
+	const changed = { state: "Paused", is_interrupted: true } as const;
+	await command(project, changed, (manager) => manager.simulation_pause());
 }
 
 /** Goes on until what the person has typed for it holds, or else what is proposed. */
@@ -136,31 +141,37 @@ export async function continue_simulation(project: Project.t): Promise<void> {
 	const pause_condition =
 		project.next_pause_condition.peek().trim() ||
 		proposed_next_pause_condition(project);
-	change(project, { state: "Running", is_interrupted: false });
-	const continued = await command(project, (manager) =>
+	const changed = {
+		state: "Running",
+		is_interrupted: false,
+		pause_condition,
+	} as const;
+	const continued = await command(project, changed, (manager) =>
 		manager.simulation_continue(pause_condition),
 	);
-	if (continued.kind === "Error") return;
-	change(project, { pause_condition });
-	project.next_pause_condition.value = "";
+	if (continued.kind === "Ok") project.next_pause_condition.value = "";
 }
 
 /** Ends the run. Its results stay until the next start. */
 export async function stop_simulation(project: Project.t): Promise<void> {
 	const run = project.run.peek();
 	if (!is_under_way(run)) return;
-	change(project, { state: "Ended" });
-	if (run.state === "Starting") follow(project);
-	else await command(project, (manager) => manager.simulation_stop());
+	if (run.state === "Starting") {
+		change(project, { state: "Ended" });
+		follow(project);
+	} else
+		await command(project, { state: "Ended" }, (manager) =>
+			manager.simulation_stop(),
+		);
 }
 
 /** Does to the resting run what the person has typed, which may bring an ended one back. */
 export async function intervene_simulation(project: Project.t): Promise<void> {
 	const { state, is_being_changed } = project.run.peek();
 	if ((state !== "Paused" && state !== "Ended") || is_being_changed) return;
-	change(project, { is_being_changed: true });
 	const done = await command(
 		project,
+		{ is_being_changed: true },
 		(manager) => manager.simulation_intervention(project.intervention.peek()),
 		"intervention",
 	);
@@ -183,15 +194,21 @@ const ask = <Value>(
 ): Manager.answer<Value> =>
 	State_error.wrap(project, origin, Project_tools.ask(project, request));
 
-/** Whatever the answer is, the run is looked at afterwards. */
+/** Shows the run as it is about to be. Once there is an answer, the run itself is asked. */
 async function command<Value>(
 	project: Project.t,
+	changed: Partial<Project.run>,
 	request: (manager: Manager.t) => Manager.answer<Value>,
 	origin?: Project.origin,
 ): Manager.answer<Value> {
 	const is_newest = Latest.begin(project.tools.commands);
+	const last = project.run.peek();
+	change(project, changed);
 	const result = await ask(project, request, origin);
-	if (is_newest()) follow(project);
+	if (is_newest()) {
+		if (result.kind === "Error") project.run.value = last;
+		follow(project);
+	}
 	return result;
 }
 
@@ -235,6 +252,10 @@ async function follow(project: Project.t): Promise<void> {
 					events_per_second: rest === undefined ? speed : undefined,
 				});
 			if (plot !== undefined) project.plot.value = plot;
+			if (rest?.kind === "Failed")
+				State_error.set_errors(project, "run", [
+					Api_common.error_message(rest.reason, rest),
+				]);
 		});
 		if (info === undefined || rest !== undefined) return;
 		time = now;
