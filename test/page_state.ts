@@ -31,6 +31,8 @@ export async function open_page({ kept = storage(), address = "" } = {}) {
 	const tools: small_manager[] = [];
 	const State_ui = await import("../gui/state/state_ui.ts");
 	const modules = {
+		Drafts: await import("../gui/state/drafts.ts"),
+		Project_tools: await import("../gui/state/project_tools.ts"),
 		State_ui,
 		State_error: await import("../gui/state/state_error.ts"),
 		State_file: await import("../gui/state/state_file.ts"),

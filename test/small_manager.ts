@@ -4,6 +4,7 @@
  */
 import type * as Api_types_j from "../core/api/api_types_j.ts";
 import type * as Manager from "../core/api/manager.ts";
+import type * as Loc from "../core/dataStructures/loc.ts";
 import * as Result_util from "../core/dataStructures/result_util.ts";
 import * as Kfiles from "../core/grammar/kfiles.ts";
 
@@ -13,7 +14,7 @@ export type small_manager = {
 	readonly asked: string[];
 	readonly files: () => readonly (readonly [name: string, text: string])[];
 	readonly die: (reason: string) => void;
-	/** Answers to requests of this name wait until the function that comes back is called. */
+	/** The next answer to a request of this name waits until the function that comes back is called. */
 	readonly hold: (name: keyof Manager.t) => () => void;
 	readonly refuse: (name: keyof Manager.t, is_refused?: boolean) => void;
 	readonly run: {
@@ -24,8 +25,11 @@ export type small_manager = {
 	readonly started: Api_types_j.simulation_parameter[];
 };
 
-const refusal = (text: string): Result_util.t<never> =>
-	Result_util.error([{ severity: "error", text }]);
+const refusal = (text: string, range?: Loc.t): Result_util.t<never> =>
+	Result_util.error([{ severity: "error", text, ...(range && { range }) }]);
+
+/** A place in what was asked for, and not in a file. */
+const typed = { file: "", from: { line: 1, chr: 0 }, to: { line: 1, chr: 1 } };
 
 export function small_manager(): small_manager {
 	const files = Kfiles.create();
@@ -103,10 +107,12 @@ export function small_manager(): small_manager {
 		name,
 		async (...given: never[]) => {
 			asked.push(name);
+			const wait = held.get(name);
+			held.delete(name);
 			const result = refused.has(name)
-				? refusal(`${name} is refused`)
+				? refusal(`${name} is refused`, typed)
 				: await (answer as (...given: never[]) => unknown)(...given);
-			await held.get(name);
+			await wait;
 			return result;
 		},
 	]);
@@ -133,10 +139,7 @@ export function small_manager(): small_manager {
 				release = resolve;
 			});
 			held.set(name, released);
-			return () => {
-				held.delete(name);
-				release();
-			};
+			return release;
 		},
 		refuse: (name, is_refused = true) => {
 			if (is_refused) refused.add(name);

@@ -139,7 +139,7 @@ export type tools = {
 	/** The manager's copy of the files that are in the model, by name. */
 	readonly copy: Map<
 		string,
-		{ readonly position: number; readonly text: string }
+		{ readonly position: number; readonly text: string | undefined }
 	>;
 	/** No file of that copy has had this place or one behind it. */
 	free_place: number;

@@ -45,20 +45,23 @@ function running(project: Project.t): Result_util.t<Manager.t> {
 	return created;
 }
 
+/** The text is still there, so new tools take it at once, unless it was what has killed them. */
 function lose(project: Project.t, reason: string): void {
-	const had_run = project.run.peek().state !== "Idle";
-	const text = `The tools of this project have ended: ${reason}${had_run ? ". The run is lost." : ""}`;
+	const run = project.run.peek();
+	const was_compiling = project.is_compiling.peek();
+	const text = `The tools of this project have broken down: ${reason}`;
 	stop(project);
 	batch(() => {
 		project.is_compiling.value = false;
-		if (had_run)
+		if (run.state !== "Idle")
 			project.run.value = {
-				...project.run.peek(),
+				...run,
 				state: "Failed",
-				reason: text,
+				reason: "The run is lost, because its tools have broken down",
 			};
 		State_error.set_errors(project, "run", [{ severity: "error", text }]);
 	});
+	if (!was_compiling) compile(project);
 }
 
 /** Ends the tools; whoever needs them next starts them anew. */
@@ -85,7 +88,8 @@ export function compile(project: Project.t): Promise<boolean> {
 	if (requests.length > 0 || tools.compilation === undefined)
 		tools.compilation = receive(
 			project,
-			Promise.all(requests),
+			manager.value,
+			requests,
 			manager.value.project_parse("Compatible_patterns", []),
 		);
 	return tools.compilation;
@@ -102,15 +106,6 @@ function update_copy(
 ): readonly Manager.answer<undefined>[] {
 	const { copy } = tools;
 	const requests: Manager.answer<undefined>[] = [];
-	const request = async (
-		name: string,
-		asked: Manager.answer<undefined>,
-	): Manager.answer<undefined> => {
-		const answer = await asked;
-		// Next time, the file is made anew.
-		if (answer.kind === "Error") copy.delete(name);
-		return answer;
-	};
 	const wanted = Project.model_files(files.peek());
 	for (const name of copy.keys())
 		if (!wanted.some((file) => file.name === name)) {
@@ -126,32 +121,34 @@ function update_copy(
 			known !== undefined && known.position > last
 				? known.position
 				: tools.free_place++;
-		last = position;
-		copy.set(name, { position, text });
 		if (known === undefined)
-			requests.push(request(name, manager.file_create(position, name, text)));
+			requests.push(manager.file_create(position, name, text));
 		else {
 			if (known.position !== position)
-				requests.push(request(name, manager.file_move(position, name)));
-			if (known.text !== text)
-				requests.push(request(name, manager.file_update(name, text)));
+				requests.push(manager.file_move(position, name));
+			if (known.text !== text) requests.push(manager.file_update(name, text));
 		}
+		copy.set(name, { position, text });
+		last = position;
 	}
 	return requests;
 }
 
-/** Of several answers, the newest counts for all who wait. */
+/** Shows what the newest answer says; it counts for all who wait for an older one, too. */
 async function receive(
 	project: Project.t,
-	files: Promise<readonly Result_util.t<undefined>[]>,
+	manager: Manager.t,
+	requests: readonly Manager.answer<undefined>[],
 	model: Manager.answer<Api_types_j.simulation_model>,
 ): Promise<boolean> {
 	const { tools } = project;
 	const is_newest = Latest.begin(tools.compilations);
 	project.is_compiling.value = true;
-	const refused = (await files).flatMap((answer) =>
+	const refused = (await Promise.all(requests)).flatMap((answer) =>
 		answer.kind === "Error" ? answer.error : [],
 	);
+	if (refused.length > 0 && tools.manager === manager)
+		await look_at_copy(tools, manager);
 	const answer = await model;
 	if (!is_newest()) return tools.compilation ?? false;
 	batch(() => {
@@ -163,6 +160,18 @@ async function receive(
 		]);
 	});
 	return answer.kind === "Ok" && refused.length === 0;
+}
+
+/** After a refusal, only the manager knows which files it has. All get their text anew. */
+async function look_at_copy(
+	{ copy }: Project.tools,
+	manager: Manager.t,
+): Promise<void> {
+	const catalog = await manager.file_catalog();
+	copy.clear();
+	if (catalog.kind === "Ok")
+		for (const { id, position } of catalog.value)
+			copy.set(id, { position, text: undefined });
 }
 
 /** The same once the person has paused typing for so many milliseconds. */

@@ -6,7 +6,6 @@
 import { batch, effect, untracked } from "@preact/signals";
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Manager from "../../core/api/manager.ts";
-import * as Nbr from "../../core/dataStructures/nbr.ts";
 import type * as Counter from "../../core/simulation/counter.ts";
 import * as Plot from "../../core/simulation/plot.ts";
 import * as Latest from "./latest.ts";
@@ -44,26 +43,19 @@ const pause_condition = (project: Project.t): string =>
 	project.parameters.value.pause_condition.trim() ||
 	proposed_pause_condition(project);
 
-/** For Continue: the same condition, or twice what the run has reached. */
+/**
+ * For Continue: the same condition if the person has paused the run, or else twice what it
+ * has reached.
+ */
 export function proposed_next_pause_condition(project: Project.t): string {
 	const { info, is_interrupted, pause_condition } = project.run.value;
-	if (info === undefined) return pause_condition;
+	if (info === undefined || is_interrupted) return pause_condition;
 	const { simulation_progress_time: time, simulation_progress_event: events } =
 		info.simulation_info_progress;
-	const wanted = limit(pause_condition);
-	if (wanted.time !== undefined)
-		return time < wanted.time ? pause_condition : after("T", 2 * wanted.time);
-	if (wanted.events !== undefined)
-		return events < wanted.events
-			? pause_condition
-			: after("E", 2 * wanted.events);
-	return is_interrupted
-		? pause_condition
-		: after("T", Plot.round_length(2 * time));
+	const { events: last = Number.POSITIVE_INFINITY } = limit(pause_condition);
+	const twice = (reading: number) => Number((2 * reading).toPrecision(3));
+	return events >= last ? `[E] > ${twice(events)}` : `[T] > ${twice(time)}`;
 }
-
-const after = (clock: "T" | "E", reading: number): string =>
-	`[${clock}] > ${Nbr.short_text(reading)}`;
 
 /** The time or the number of events at which a run pauses, if that is all it pauses for. */
 export function limit(condition: string): {
@@ -158,14 +150,14 @@ export async function stop_simulation(project: Project.t): Promise<void> {
 	const run = project.run.peek();
 	if (!is_under_way(run)) return;
 	change(project, { state: "Ended" });
-	if (run.state === "Starting") await follow(project);
+	if (run.state === "Starting") follow(project);
 	else await command(project, (manager) => manager.simulation_stop());
 }
 
-/** Does to the paused run what the person has typed. */
+/** Does to the resting run what the person has typed, which may bring an ended one back. */
 export async function intervene_simulation(project: Project.t): Promise<void> {
 	const { state, is_being_changed } = project.run.peek();
-	if (state !== "Paused" || is_being_changed) return;
+	if ((state !== "Paused" && state !== "Ended") || is_being_changed) return;
 	change(project, { is_being_changed: true });
 	const done = await command(
 		project,

@@ -1,9 +1,12 @@
 /** The texts that the browser keeps between two visits. It may refuse to keep any. */
 import * as Log from "./log.ts";
 
-function use<Value>(work: (storage: Storage) => Value): Value | undefined {
+/** A browser that keeps nothing throws already when it is asked for its storage. */
+const storage = attempt(() => localStorage);
+
+function attempt<Value>(work: () => Value): Value | undefined {
 	try {
-		return work(localStorage);
+		return work();
 	} catch (error) {
 		Log.warn("The browser's storage can't be used", error);
 		return undefined;
@@ -11,7 +14,7 @@ function use<Value>(work: (storage: Storage) => Value): Value | undefined {
 }
 
 export const read = (key: string): string | undefined =>
-	use((storage) => storage.getItem(key)) ?? undefined;
+	attempt(() => storage?.getItem(key)) ?? undefined;
 
 /** A text that is no finite number counts as none. */
 export function read_number(key: string): number | undefined {
@@ -22,11 +25,10 @@ export function read_number(key: string): number | undefined {
 
 /** Without a text, nothing is kept any longer. Answers whether that has worked. */
 export const write = (key: string, text: string | undefined): boolean =>
-	use((storage) => {
-		if (text === undefined) storage.removeItem(key);
-		else storage.setItem(key, text);
-		return true;
+	attempt(() => {
+		if (text === undefined) storage?.removeItem(key);
+		else storage?.setItem(key, text);
+		return storage !== undefined;
 	}) ?? false;
 
-export const keys = (): readonly string[] =>
-	use((storage) => Object.keys(storage)) ?? [];
+export const keys = (): readonly string[] => Object.keys(storage ?? {});

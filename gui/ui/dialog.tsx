@@ -13,6 +13,7 @@ export function Dialog({
 	title: string;
 	/** What the primary button does. */
 	action: string;
+	/** Is called when the dialog has let go of the focus. */
 	submit: (chosen: FormData) => void;
 	/** Takes the dialog away, whether it was answered or not. */
 	close: () => void;
@@ -20,22 +21,28 @@ export function Dialog({
 	more?: ComponentChildren;
 	children: ComponentChildren;
 }) {
-	const element = useRef<HTMLDialogElement>(null);
-	useLayoutEffect(() => element.current?.showModal(), []);
+	const dialog = useRef<HTMLDialogElement>(null);
+	const form = useRef<HTMLFormElement>(null);
+	useLayoutEffect(() => dialog.current?.showModal(), []);
 	return (
-		<dialog ref={element} aria-label={title} onClose={close}>
-			<form
-				method="dialog"
-				onSubmit={({ currentTarget }) => submit(new FormData(currentTarget))}
-			>
+		<dialog
+			ref={dialog}
+			aria-label={title}
+			onClose={({ currentTarget: { returnValue } }) => {
+				if (returnValue === action && form.current)
+					submit(new FormData(form.current));
+				close();
+			}}
+		>
+			<form ref={form} method="dialog">
 				<h2>{title}</h2>
 				{children}
 				<footer>
 					{more}
-					<button type="button" onClick={() => element.current?.close()}>
+					<button type="button" onClick={() => dialog.current?.close()}>
 						Cancel
 					</button>
-					<button type="submit" class="primary">
+					<button type="submit" class="primary" value={action}>
 						{action}
 					</button>
 				</footer>

@@ -63,7 +63,7 @@ export function Panel_projects() {
 			/>
 			<button
 				type="button"
-				class="quiet"
+				class={State_project.current.value ? "quiet" : "primary"}
 				onClick={() => {
 					dialog.value = <New_project_modal close={close} />;
 				}}
