@@ -40,8 +40,9 @@ export type t = {
 	readonly init_event: number;
 	/** From one plot point to the next. */
 	readonly plot_period: Configuration.period;
-	readonly max_time: number | undefined;
-	readonly max_event: number | undefined;
+	/** A run that has reached a limit may be given another one. */
+	max_time: number | undefined;
+	max_event: number | undefined;
 };
 
 export const create = ({
