@@ -5,6 +5,7 @@ import * as Runtime_web_workers from "./state/runtime_web_workers.ts";
 import * as State_preferences from "./state/state_preferences.ts";
 import * as State_project from "./state/state_project.ts";
 import * as State_ui from "./state/state_ui.ts";
+import * as Downloads from "./ui/downloads.ts";
 import { Panel_projects } from "./ui/panel_projects.tsx";
 import { Panel_run } from "./ui/panel_run.tsx";
 import { Panel_tabs } from "./ui/panel_tabs.tsx";
@@ -34,6 +35,13 @@ function Rovud() {
 addEventListener("beforeunload", (event) => {
 	if (State_project.catalog.peek().some(State_project.is_unsaved))
 		event.preventDefault();
+});
+
+addEventListener("keydown", (event) => {
+	if (!(event.ctrlKey || event.metaKey) || event.key !== "s") return;
+	event.preventDefault();
+	const file = State_project.current.peek()?.current_file.peek();
+	if (file !== undefined) Downloads.save_model_file(file);
 });
 
 State_ui.init(() => Result_util.ok(Runtime_web_workers.embedded()));
