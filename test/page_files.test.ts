@@ -122,3 +122,20 @@ test("files keep names of their own, and texts have one kind of line end", async
 	State_file.remove_file(project, opened);
 	expect(project.current_file.value?.name).toBe("a-2.duvov");
 });
+
+test("each window has projects of its own; the next start brings back all", async () => {
+	const browser = { kept: storage(), held: new Set<string>() };
+	for (const typed of ["// first", "// second", undefined]) {
+		const { Drafts, State_file, State_project, project } =
+			await open_page(browser);
+		expect(State_project.catalog.value).toHaveLength(1);
+		const [file] = project.files.value;
+		if (typed !== undefined) State_file.set_content(project, file, typed);
+		Drafts.write_all();
+	}
+	const later = await open_page({ kept: browser.kept });
+	expect(texts(later)).toEqual([
+		["default-2", [["binding.duvov", "// second"]]],
+		["default", [["binding.duvov", "// first"]]],
+	]);
+});

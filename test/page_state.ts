@@ -23,9 +23,22 @@ export function storage(
 	}) as { [key: string]: string };
 }
 
-/** Opens the page anew. Tools are in the order in which they were started. */
-export async function open_page({ kept = storage(), address = "" } = {}) {
+/**
+ * Opens the page anew, beside the windows that hold what is `held`. Tools are in the order
+ * in which they were started.
+ */
+export async function open_page({
+	kept = storage(),
+	held = new Set<string>(),
+	address = "",
+} = {}) {
 	vi.resetModules();
+	const request = async (key: string, _: object, hold: () => unknown) => {
+		if (held.has(key)) throw new Error("TimeoutError");
+		held.add(key);
+		return hold();
+	};
+	vi.stubGlobal("navigator", { locks: { request } });
 	vi.stubGlobal("localStorage", kept);
 	vi.stubGlobal("location", { search: address });
 	const tools: small_manager[] = [];

@@ -148,8 +148,7 @@ export function forget(project: Project.t): void {
 export async function restore(): Promise<readonly Project.t[]> {
 	const keys = Storage.keys()
 		.filter((key) => key.startsWith(prefix))
-		.sort()
-		.reverse();
+		.sort();
 	const are_free = await Promise.all(keys.map(claim));
 	const projects: Project.t[] = [];
 	keys.forEach((key, k) => {
@@ -170,7 +169,7 @@ export async function restore(): Promise<readonly Project.t[]> {
 			Log.error(`The project under "${key}" can't be read`, error);
 		}
 	});
-	return projects;
+	return projects.reverse();
 }
 
 /**

@@ -43,11 +43,10 @@ function running(project: Project.t): Result_util.t<Manager.t> {
 	return created;
 }
 
-/** The text is still there, so new tools take it at once, unless it was what has killed them. */
+/** New tools get the text at once, unless it may be the text that has killed the old ones. */
 function lose(project: Project.t, reason: string): void {
 	const run = project.run.peek();
 	const was_compiling = project.is_compiling.peek();
-	const text = `The tools of this project have broken down: ${reason}`;
 	stop(project);
 	batch(() => {
 		project.is_compiling.value = false;
@@ -55,9 +54,9 @@ function lose(project: Project.t, reason: string): void {
 			project.run.value = {
 				...run,
 				state: "Failed",
-				reason: "The run is lost, because its tools have broken down",
+				reason: "The run is lost with the tools that it was in.",
 			};
-		State_error.set_errors(project, "run", [Api_common.error_message(text)]);
+		State_error.set_errors(project, "run", [Api_common.error_message(reason)]);
 	});
 	if (!was_compiling) compile(project);
 }

@@ -56,7 +56,9 @@ export function Editor({
 			...(left.get(file) ?? { state: first_state(project, file) }),
 			parent: box.current,
 		});
-		view.focus();
+		// Who goes through the tabs with the keyboard is not there yet.
+		if (document.querySelector("[role=tab]:focus-visible") === null)
+			view.focus();
 		const end_marks = effect(() => {
 			const messages = State_error.errors_of_file(project, file);
 			const marks = messages.map((message) => mark(view.state.doc, message));
