@@ -133,7 +133,7 @@ function Name({
 		<text
 			class={mode === "hidden" ? mode : undefined}
 			role="button"
-			tabIndex={0}
+			tabindex={0}
 			aria-label={full_name}
 			x={x}
 			y={y}
