@@ -100,7 +100,8 @@ export async function save_png(
 		const paper = canvas.getContext("2d");
 		paper?.drawImage(image, 0, 0, canvas.width, canvas.height);
 		const png = await new Promise<Blob | null>((done) => canvas.toBlob(done));
-		if (png !== null) save_file([png], png.type, name);
+		if (png === null) throw new Error("the picture is too large");
+		save_file([png], png.type, name);
 	} finally {
 		URL.revokeObjectURL(image.src);
 	}

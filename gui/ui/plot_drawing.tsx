@@ -96,7 +96,7 @@ const few = 6;
 const colours = 10;
 
 const written = ({ x, y, text }: Plot_layout.written) => (
-	<text key={text} x={x} y={y}>
+	<text key={`${x} ${y}`} x={x} y={y}>
 		{text}
 	</text>
 );

@@ -100,11 +100,11 @@ function planned_end(project: Project.t): number | undefined {
 
 function what_is_missing(project: Project.t): string {
 	const { state } = project.run.value;
-	if (state === "Idle")
-		return "Press Start to run the model. Its observables are drawn here.";
-	return project.plot.value?.plot_legend.length === 0
-		? "The model does not say what to plot. A line such as %obs: 'bound' |A(x[_])| adds a curve."
-		: "The first points are on their way.";
+	if (project.plot.value?.plot_legend.length === 0)
+		return "The model does not say what to plot. A line such as %obs: 'bound' |A(x[_])| adds a curve.";
+	return state === "Starting" || state === "Running"
+		? "The first points are on their way."
+		: "Press Start to run the model. What it observes is drawn here.";
 }
 
 const Switch = ({

@@ -41,10 +41,14 @@ export function Widget_export({
 	const { suffix, save } = formats[index.value];
 	return (
 		<form
-			class="controls"
-			onSubmit={(event) => {
+			onSubmit={async (event) => {
 				event.preventDefault();
-				save(file.value.includes(".") ? file.value : `${file.value}.${suffix}`);
+				const has_suffix = file.value.includes(".");
+				try {
+					await save(has_suffix ? file.value : `${file.value}.${suffix}`);
+				} catch (error) {
+					alert(`The file can't be saved: ${error}`);
+				}
 			}}
 		>
 			<input
