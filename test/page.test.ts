@@ -13,7 +13,8 @@ const selected_tabs = (page: Page, list: string) =>
 		.getByRole("tablist", { name: list })
 		.getByRole("tab", { selected: true })
 		.allInnerTexts();
-const selection = (page: Page) => page.evaluate(() => String(getSelection()));
+const expect_selection = (page: Page, text: string) =>
+	expect.poll(() => page.evaluate(() => String(getSelection()))).toBe(text);
 
 /** It goes on until somebody stops it. */
 const endless =
@@ -45,7 +46,7 @@ test("a run is started, paused, changed, continued and stopped", async () => {
 	await intervention.fill("$ADD 50 Nobody()");
 	await button(page, "Apply").click();
 	await status.getByRole("button").click();
-	expect(await selection(page)).toBe("Nobody");
+	await expect_selection(page, "Nobody");
 	await intervention.fill("$ADD 50 A()");
 	await button(page, "Apply").click();
 	await status.getByText("has been changed").waitFor();
@@ -67,17 +68,17 @@ test("a model with mistakes does not start, and a click on each leads to it", as
 	await button(page, "Start").click();
 	const messages = page.getByRole("status");
 	await messages.getByText("wrong.duvov 2:10").waitFor();
-	expect(await selection(page)).toBe("B");
+	await expect_selection(page, "B");
 
 	await button(page, "Previous message").click();
 	await messages.getByRole("button").click();
-	expect(await selection(page)).toBe("C");
+	await expect_selection(page, "C");
 	await button(page, "3 of 3").click();
 	await page
 		.getByRole("dialog", { name: "All messages" })
 		.getByText("wrong.duvov 3:12")
 		.click();
-	expect(await selection(page)).toBe("y");
+	await expect_selection(page, "y");
 	expect(await page.getByRole("dialog").count()).toBe(0);
 	expect(await selected_tabs(page, "Views")).toEqual(["Editor"]);
 });
@@ -107,22 +108,31 @@ test("projects run side by side, and none is closed with text that was never sav
 	expect(await page.getByRole("tab").count()).toBe(0);
 });
 
-test("preferences hold for the project once they are set, and for new ones once saved", async () => {
+test("preferences hold once they are set, and for new projects once they are saved", async () => {
 	const page = await open();
-	const seed = page.getByLabel("Seed");
-	const preferences = button(page, "Preferences");
-	await preferences.click();
-	await seed.fill("42");
-	await page.keyboard.press("Escape");
-	await preferences.click();
-	expect(await seed.inputValue()).toBe("");
-	await seed.fill("42");
-	await page.getByRole("dialog").getByLabel("Keep trace").check();
-	await page.keyboard.press("Enter");
-	expect(await page.getByLabel("Keep trace").isChecked()).toBe(true);
+	const dialog = page.getByRole("dialog", { name: "Preferences" });
+	const seed = dialog.getByLabel("Seed");
+	const set_seed = async (key: string): Promise<void> => {
+		await button(page, "Preferences").click();
+		expect(await seed.inputValue()).toBe("");
+		await seed.fill("42");
+		await page.keyboard.press(key);
+		await dialog.waitFor({ state: "detached" });
+	};
+	await set_seed("Escape");
+	await set_seed("Enter");
 	await button(page, "Start").click();
 	await page.getByText("productive").click();
 	await page.getByText("Seed 42").waitFor();
+
+	await button(page, "Preferences").click();
+	await button(page, "Larger").click();
+	await button(page, "Save as default").click();
+	await page.reload();
+	await new_project(page, "next", "");
+	await button(page, "Preferences").click();
+	expect(await seed.inputValue()).toBe("42");
+	await dialog.getByText("114 %").waitFor();
 });
 
 test("twenty projects fit into the window", async () => {
