@@ -138,9 +138,9 @@ test("preferences hold once they are set, and for new projects once they are sav
 test("tools that can't be reached are told, and others can take over", async () => {
 	const page = await open("?host=file:///bin/agent");
 	const place = page.getByLabel("Simulator");
-	const choose = async (label: string): Promise<void> => {
+	const choose = async (label?: string): Promise<void> => {
 		await button(page, "Preferences").click();
-		await place.selectOption(label);
+		if (label !== undefined) await place.selectOption(label);
 		await button(page, "Set").click();
 		await place.waitFor({ state: "detached" });
 	};
@@ -149,7 +149,8 @@ test("tools that can't be reached are told, and others can take over", async () 
 	await page.getByText("No mistakes").waitFor();
 	await button(page, "Start").click();
 	await button(page, "Continue").waitFor();
-	// What works isn't given up for what doesn't.
+	// What works isn't given up for nothing, nor for what doesn't work.
+	await choose();
 	await choose("/bin/agent");
 	await page.getByText(`This page can't start "/bin/agent"`).waitFor();
 	await button(page, "Continue").click();

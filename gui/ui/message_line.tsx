@@ -69,7 +69,7 @@ export function Message_line({ project }: { project: Project.t }) {
 					<Popover
 						name="All messages"
 						label={
-							<span class={look(messages[0])}>
+							<span class={State_error.has_errors(project) ? "bad" : "warning"}>
 								{index + 1} of {messages.length}
 							</span>
 						}

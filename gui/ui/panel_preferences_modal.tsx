@@ -12,7 +12,7 @@ function seed_of_text(text: string): number | undefined {
 
 export function Panel_preferences_modal({ close }: { close: () => void }) {
 	const project = State_project.current.value;
-	const backend = State_runtime.place(project);
+	const place = State_runtime.place(project);
 	const parameters = State_project.parameters(project).value;
 	const apply = (chosen: FormData): void => {
 		State_project.update_parameters(project, {
@@ -69,10 +69,10 @@ export function Panel_preferences_modal({ close }: { close: () => void }) {
 				{choice("store_trace", "Keep trace")}
 				<label>
 					Simulator
-					<select name="backend" defaultValue={backend.id}>
-						{State_runtime.specs.value.map(({ id, label }) => (
-							<option key={id} value={id}>
-								{label}
+					<select name="backend">
+						{State_runtime.specs.value.map((spec) => (
+							<option key={spec.id} value={spec.id} selected={spec === place}>
+								{spec.label}
 							</option>
 						))}
 					</select>

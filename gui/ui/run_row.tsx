@@ -1,5 +1,6 @@
 /** What a person can do with the run of a project, and how far it has come. */
 import * as Nbr from "../../core/dataStructures/nbr.ts";
+import type * as Parameters from "../state/parameters.ts";
 import type * as Project from "../state/project.ts";
 import * as State_project from "../state/state_project.ts";
 import * as State_simulation from "../state/state_simulation.ts";
@@ -11,83 +12,94 @@ import { Run_details } from "./run_details.tsx";
 
 type props = { project: Project.t };
 
-/** What a person most likely does next. */
-const next = {
-	Idle: "Start",
-	Starting: "Start",
-	Running: "Pause",
-	Paused: "Continue",
-	Ended: "Start",
-	Failed: "Start",
+/** What can be done in each state; what a person most likely does next stands first. */
+const commands = {
+	Idle: ["Start"],
+	Starting: ["Start", "Stop"],
+	Running: ["Pause", "Stop"],
+	Paused: ["Continue", "Stop"],
+	Ended: ["Start"],
+	Failed: ["Start"],
 } as const;
 
-export function Run_row({ project }: props) {
-	const { state, reason, is_interrupted } = project.run.value;
-	const is_under_way = state === "Running" || state === "Paused";
-	return (
-		<div class="row">
-			<Command project={project} name={next[state]} is_primary />
-			{is_under_way && <Command project={project} name="Stop" />}
-			{state === "Starting" ? (
-				<span class="rest late">Starting…</span>
-			) : state === "Running" ? (
-				<>
-					<Time project={project} />
-					<Events project={project} />
-				</>
-			) : (
-				<>
-					{state === "Paused" ? (
-						<Next_pause project={project} />
-					) : (
-						<Choices project={project} />
-					)}
-					{state === "Paused" && is_interrupted ? (
-						<Time project={project} />
-					) : (
-						<span class={`rest ${state === "Failed" ? "bad" : ""}`}>
-							{reason}
-						</span>
-					)}
-				</>
-			)}
-			{is_under_way && project.is_run_outdated.value && (
-				<span
-					class="warning"
-					title="This run goes on with the model as it was at its start"
-				>
-					Model changed
-				</span>
-			)}
-			<Run_details project={project} />
-		</div>
-	);
-}
-
-const commands = {
+const actions = {
 	Start: ["start", State_simulation.start_simulation],
 	Pause: ["pause", State_simulation.pause_simulation],
 	Continue: ["start", State_simulation.continue_simulation],
 	Stop: ["stop", State_simulation.stop_simulation],
 } as const;
 
-function Command({
-	project,
-	name,
-	is_primary = false,
-}: props & { name: keyof typeof commands; is_primary?: boolean }) {
-	const [shape, give] = commands[name];
+export function Run_row({ project }: props) {
+	const { state } = project.run.value;
 	return (
-		<button
-			type="button"
-			class={is_primary ? "primary" : undefined}
-			onClick={() => give(project)}
-		>
-			<Icon shape={shape} />
-			{name}
-		</button>
+		<div class="row">
+			{commands[state].map((name, place) => {
+				const [shape, give] = actions[name];
+				return (
+					<button
+						// The first one keeps the focus when its command changes.
+						key={place}
+						type="button"
+						class={place === 0 ? "primary" : undefined}
+						onClick={() => give(project)}
+					>
+						<Icon shape={shape} />
+						{name}
+					</button>
+				);
+			})}
+			<Situation project={project} />
+			<Run_details project={project} />
+		</div>
 	);
 }
+
+function Situation({ project }: props) {
+	const { state, reason, is_interrupted } = project.run.value;
+	switch (state) {
+		case "Starting":
+			return <span class="rest late">Starting…</span>;
+		case "Running":
+			return (
+				<>
+					<Time project={project} />
+					<Events project={project} />
+					<Difference project={project} />
+				</>
+			);
+		case "Paused":
+			return (
+				<>
+					<Next_pause project={project} />
+					{is_interrupted ? (
+						<Time project={project} />
+					) : (
+						<span class="rest">{reason}</span>
+					)}
+					<Difference project={project} />
+				</>
+			);
+		default:
+			return (
+				<>
+					<Choices project={project} />
+					<span class={`rest ${state === "Failed" ? "bad" : ""}`}>
+						{reason}
+					</span>
+				</>
+			);
+	}
+}
+
+const Difference = ({ project }: props) =>
+	project.is_run_outdated.value && (
+		<span
+			class="warning"
+			title="This run goes on with the model as it was at its start"
+		>
+			Model changed
+		</span>
+	);
 
 const Next_pause = ({ project }: props) => (
 	<Model_field
@@ -104,6 +116,8 @@ const Next_pause = ({ project }: props) => (
 function Choices({ project }: props) {
 	const { plot_period, pause_condition, store_trace } =
 		project.parameters.value;
+	const set = (changed: Partial<Parameters.t>): void =>
+		State_project.update_parameters(project, changed);
 	return (
 		<>
 			<label>
@@ -114,18 +128,14 @@ function Choices({ project }: props) {
 					placeholder={Nbr.short_text(
 						State_simulation.proposed_plot_period(project),
 					)}
-					defaultValue={plot_period && Nbr.short_text(plot_period)}
-					onInput={({ currentTarget }) => {
-						const period = Number(currentTarget.value);
-						const is_period = period > 0 && period < Number.POSITIVE_INFINITY;
-						currentTarget.setCustomValidity(
-							is_period || currentTarget.value.trim() === ""
-								? ""
-								: "A number greater than 0",
-						);
-						State_project.update_parameters(project, {
-							plot_period: is_period ? period : undefined,
-						});
+					value={plot_period ?? ""}
+					onChange={({ currentTarget }) => {
+						const text = currentTarget.value.trim();
+						const period = Number(text);
+						if (text === "") set({ plot_period: undefined });
+						else if (period > 0 && period < Number.POSITIVE_INFINITY)
+							set({ plot_period: period });
+						else currentTarget.value = String(plot_period ?? "");
 					}}
 				/>
 			</label>
@@ -135,18 +145,14 @@ function Choices({ project }: props) {
 				name="Pause when"
 				text={pause_condition}
 				proposal={State_simulation.proposed_pause_condition(project)}
-				change={(text) =>
-					State_project.update_parameters(project, { pause_condition: text })
-				}
+				change={(text) => set({ pause_condition: text })}
 			/>
 			<label>
 				<input
 					type="checkbox"
 					checked={store_trace}
 					onChange={({ currentTarget }) =>
-						State_project.update_parameters(project, {
-							store_trace: currentTarget.checked,
-						})
+						set({ store_trace: currentTarget.checked })
 					}
 				/>
 				Keep trace
