@@ -1,9 +1,8 @@
 /** The page: it starts what it knows, and shows it. */
 import { Fragment, render } from "preact";
-import * as Result_util from "../core/dataStructures/result_util.ts";
-import * as Runtime_web_workers from "./state/runtime_web_workers.ts";
 import * as State_preferences from "./state/state_preferences.ts";
 import * as State_project from "./state/state_project.ts";
+import * as State_runtime from "./state/state_runtime.ts";
 import * as State_ui from "./state/state_ui.ts";
 import * as Downloads from "./ui/downloads.ts";
 import { Panel_projects } from "./ui/panel_projects.tsx";
@@ -44,5 +43,6 @@ addEventListener("keydown", (event) => {
 	if (file !== undefined) Downloads.save_model_file(file);
 });
 
-State_ui.init(() => Result_util.ok(Runtime_web_workers.embedded()));
+State_runtime.init();
+State_ui.init(State_runtime.create_manager);
 render(<Rovud />, document.body);

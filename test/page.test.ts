@@ -135,6 +135,29 @@ test("preferences hold once they are set, and for new projects once they are sav
 	await dialog.getByText("114 %").waitFor();
 });
 
+test("tools that can't be reached are told, and others can take over", async () => {
+	const page = await open("?host=file:///bin/agent");
+	const place = page.getByLabel("Simulator");
+	const choose = async (label: string): Promise<void> => {
+		await button(page, "Preferences").click();
+		await place.selectOption(label);
+		await button(page, "Set").click();
+		await place.waitFor({ state: "detached" });
+	};
+	await page.getByText(`This page can't start "/bin/agent"`).waitFor();
+	await choose("In this page");
+	await page.getByText("No mistakes").waitFor();
+	await button(page, "Start").click();
+	await button(page, "Continue").waitFor();
+	// What works isn't given up for what doesn't.
+	await choose("/bin/agent");
+	await page.getByText(`This page can't start "/bin/agent"`).waitFor();
+	await button(page, "Continue").click();
+	await page.getByText("The run has reached time 200.").waitFor();
+	await choose("In the background");
+	await button(page, "Start").waitFor();
+});
+
 test("twenty projects fit into the window", async () => {
 	const page = await open();
 	for (let i = 0; i < 20; i++) await new_project(page, `project ${i}`, "");

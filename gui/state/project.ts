@@ -51,6 +51,7 @@ export type run = {
 	/** While an intervention takes place. */
 	readonly is_being_changed: boolean;
 	readonly seed: number | undefined;
+	readonly has_trace: boolean;
 	/** It pauses once this holds. */
 	readonly pause_condition: string;
 	/** What the simulator said last. It stays until the next run. */
@@ -65,6 +66,7 @@ export const no_run: run = {
 	is_interrupted: false,
 	is_being_changed: false,
 	seed: undefined,
+	has_trace: false,
 	pause_condition: "",
 	info: undefined,
 	efficiency: undefined,

@@ -30,17 +30,33 @@ export function ask<Value>(
 }
 
 function running(project: Project.t): Result_util.t<Manager.t> {
-	const { tools } = project;
-	if (tools.manager !== undefined) return Result_util.ok(tools.manager);
+	const { manager } = project.tools;
+	if (manager !== undefined) return Result_util.ok(manager);
 	const created = create_manager();
-	if (created.kind === "Ok") {
-		const manager = created.value;
-		tools.manager = manager;
-		manager.on_death((reason) => {
-			if (tools.manager === manager) lose(project, reason);
-		});
-	}
+	if (created.kind === "Ok") take(project, created.value);
 	return created;
+}
+
+function take(project: Project.t, manager: Manager.t): void {
+	project.tools.manager = manager;
+	manager.on_death((reason) => {
+		if (project.tools.manager === manager) lose(project, reason);
+	});
+}
+
+/** Starts new tools, and ends the old ones with their run. Answers whether that was possible. */
+export function replace(project: Project.t): boolean {
+	const created = create_manager();
+	if (created.kind === "Error") {
+		State_error.set_errors(project, "run", created.error);
+		return false;
+	}
+	stop(project);
+	take(project, created.value);
+	project.run.value = Project.no_run;
+	project.plot.value = undefined;
+	compile(project);
+	return true;
 }
 
 /** New tools get the text at once, unless it may be the text that has killed the old ones. */

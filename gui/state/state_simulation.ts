@@ -116,6 +116,7 @@ export async function start_simulation(project: Project.t): Promise<void> {
 				...Project.no_run,
 				state: "Running",
 				seed: started.value.simulation_artifact_simulation_seed,
+				has_trace: parameters.store_trace,
 				pause_condition: condition,
 			};
 			project.run_texts.value = texts;

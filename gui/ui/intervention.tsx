@@ -5,7 +5,8 @@ import * as Downloads from "./downloads.ts";
 import { Model_field } from "./model_field.tsx";
 
 export function Intervention({ project }: { project: Project.t }) {
-	const is_paused = project.run.value.state === "Paused";
+	const { state, has_trace } = project.run.value;
+	const is_paused = state === "Paused";
 	return (
 		<form
 			class="row"
@@ -30,6 +31,8 @@ export function Intervention({ project }: { project: Project.t }) {
 			<button
 				type="button"
 				class="quiet"
+				disabled={!has_trace}
+				title={has_trace ? undefined : "This run keeps no trace"}
 				onClick={async () => {
 					const trace = await State_simulation.trace(project);
 					if (trace)

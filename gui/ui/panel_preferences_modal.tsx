@@ -1,6 +1,7 @@
 /** What is chosen once and for long: for the current project, and for this page. */
 import * as State_preferences from "../state/state_preferences.ts";
 import * as State_project from "../state/state_project.ts";
+import * as State_runtime from "../state/state_runtime.ts";
 import { Dialog } from "./dialog.tsx";
 
 /** Any other text stands for no seed. Larger numbers would lose digits. */
@@ -11,6 +12,7 @@ function seed_of_text(text: string): number | undefined {
 
 export function Panel_preferences_modal({ close }: { close: () => void }) {
 	const project = State_project.current.value;
+	const backend = State_runtime.place(project);
 	const parameters = State_project.parameters(project).value;
 	const apply = (chosen: FormData): void => {
 		State_project.update_parameters(project, {
@@ -22,6 +24,7 @@ export function Panel_preferences_modal({ close }: { close: () => void }) {
 				"show_non_weakly_reversible_transitions",
 			),
 		});
+		State_runtime.set_backend(project, String(chosen.get("backend")));
 	};
 	const choice = (name: keyof typeof parameters, text: string) => (
 		<label>
@@ -64,6 +67,17 @@ export function Panel_preferences_modal({ close }: { close: () => void }) {
 					/>
 				</label>
 				{choice("store_trace", "Keep trace")}
+				<label>
+					Simulator
+					<select name="backend" defaultValue={backend.id}>
+						{State_runtime.specs.value.map(({ id, label }) => (
+							<option key={id} value={id}>
+								{label}
+							</option>
+						))}
+					</select>
+					{project?.run.value.info && "Another one ends the present run."}
+				</label>
 			</fieldset>
 			<fieldset>
 				<legend>Warnings in the editor</legend>

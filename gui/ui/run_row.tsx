@@ -22,7 +22,7 @@ const next = {
 } as const;
 
 export function Run_row({ project }: props) {
-	const { state, reason } = project.run.value;
+	const { state, reason, is_interrupted } = project.run.value;
 	const is_under_way = state === "Running" || state === "Paused";
 	return (
 		<div class="row">
@@ -38,19 +38,17 @@ export function Run_row({ project }: props) {
 			) : (
 				<>
 					{state === "Paused" ? (
-						<>
-							<Next_pause project={project} />
-							<Time project={project} />
-						</>
+						<Next_pause project={project} />
 					) : (
 						<Choices project={project} />
 					)}
-					<span
-						class={`rest cut ${state === "Failed" ? "bad" : ""}`}
-						title={reason}
-					>
-						{reason}
-					</span>
+					{state === "Paused" && is_interrupted ? (
+						<Time project={project} />
+					) : (
+						<span class={`rest ${state === "Failed" ? "bad" : ""}`}>
+							{reason}
+						</span>
+					)}
 				</>
 			)}
 			{is_under_way && project.is_run_outdated.value && (
