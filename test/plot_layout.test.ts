@@ -15,8 +15,8 @@ const sheet: Plot_layout.sheet = {
 
 const as_at_first: Plot_layout.choices = {
 	across: 0,
-	log_x: false,
-	log_y: false,
+	is_x_logarithmic: false,
+	is_y_logarithmic: false,
 	mode: (column) => (column === 0 ? "hidden" : "line"),
 };
 
@@ -47,7 +47,7 @@ describe("the numbers at an axis", () => {
 			false,
 			"99 990 99 995 100 000 100 005 100 010",
 		],
-		["one value", [5, 5], false, "0 1 2 3 4 5"],
+		["one value", [5, 5], false, "0 2 4 6 8 10"],
 		["nothing but 0", [0, 0], false, "0 0.2 0.4 0.6 0.8 1"],
 		["below 0", [-4e9, -1], false, "−4×10⁹ −3×10⁹ −2×10⁹ −10⁹ 0"],
 		["tiny", [0, 1e-7], false, "0 2×10⁻⁸ 4×10⁻⁸ 6×10⁻⁸ 8×10⁻⁸ 10⁻⁷"],
@@ -82,9 +82,11 @@ describe("a curve", () => {
 			[1, 2],
 		],
 		["that has no value", [left_out, Number.NaN, Infinity], false, []],
-	])("%s", (_, values, log_y, expected) => {
+	])("%s", (_, values, is_y_logarithmic, expected) => {
 		const lines = values.map((value, time) => [time, value]);
-		const { series } = layout(lines, { log_y });
+		const { series } = layout(lines, {
+			is_y_logarithmic,
+		});
 		expect(pieces(series[0].line)).toEqual(expected);
 		expect(series[0].name.text).toBe("a");
 	});

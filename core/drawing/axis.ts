@@ -39,12 +39,12 @@ export function extent(
 	return [min, max];
 }
 
-/** Room for values that are all the same, and for none. */
+/** Values that are all the same stand in the middle. */
 function linear_domain([min, max]: extent): extent {
 	if (min > max) return [0, 1];
 	const range = max - min;
 	if (range === 0)
-		return min === 0 ? [0, 1] : [Math.min(min, 0), Math.max(max, 0)];
+		return min === 0 ? [0, 1] : [Math.min(2 * min, 0), Math.max(2 * min, 0)];
 	// Curves are read against 0 unless it is far away.
 	return [
 		min > 0 && min <= range ? 0 : min,

@@ -5,6 +5,7 @@
  */
 import * as Plot from "../simulation/plot.ts";
 import * as Axis from "./axis.ts";
+import * as Curve from "./curve.ts";
 import * as Label_places from "./label_places.ts";
 
 export const modes = ["line", "marks", "both", "hidden"] as const;
@@ -16,10 +17,10 @@ export type mode = (typeof modes)[number];
 export type choices = {
 	/** The column that goes across. */
 	readonly across: number;
-	readonly log_x: boolean;
-	readonly log_y: boolean;
-	/** The axis goes on to this value, where the run will get. */
+	/** Where it will get to, if that is known: the axis leads there. */
 	readonly until?: number;
+	readonly is_x_logarithmic: boolean;
+	readonly is_y_logarithmic: boolean;
 	readonly mode: (column: number) => mode;
 };
 
@@ -38,7 +39,7 @@ export type written = {
 	readonly text: string;
 };
 
-/** What stands for a column. Outlines are as a path has them, empty where there are none. */
+/** What stands for a column. Line, marks and leader are paths, empty where there is none. */
 export type series = {
 	readonly column: number;
 	/** By which colours and shapes go: the time comes behind all observables. */
@@ -70,183 +71,159 @@ export const column_names = ({ plot_legend }: Plot.t): readonly string[] => [
 
 export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const { plot_series: lines, plot_legend } = plot;
-	const { across, log_x, log_y, mode, until } = choices;
-	const { width, em, width_of } = sheet;
-	const widest = (texts: readonly { readonly text: string }[]): number =>
-		Math.max(0, ...texts.map(({ text }) => width_of(text)));
-
-	const names = column_names(plot);
-	const columns = [...plot_legend.map((_, i) => i + 1), 0]
-		.filter((column) => column !== across)
-		.map((column) => {
-			const text = Label_places.shortened(names[column], width / 4, width_of);
-			return { column, text };
-		});
-	const shown = columns.filter(({ column }) => mode(column) !== "hidden");
-	const ends = shown.flatMap(({ column, text }) => {
-		const line = lines.findLast(
-			(line) =>
-				Axis.has_place(line[across], log_x) &&
-				Axis.has_place(line[column], log_y),
-		);
-		return line === undefined
-			? []
-			: [{ column, text, x: line[across], y: line[column] }];
-	});
-
-	// From top to bottom: the curves, their axis, and the names that don't fit beside them.
-	const line_height = 1.3 * em;
-	const top = em;
-	const axis_height = 4 * em;
-	const least_height = 12 * em;
-	const room = Math.max(sheet.height - top - axis_height, least_height);
-	const beside = ends.length * line_height <= room ? ends : [];
-	const below = columns.filter(
-		({ column }) => !beside.some((end) => end.column === column),
-	);
-	const rows = Label_places.in_rows(
-		below.map(({ text }) => width_of(text)),
-		2 * em,
-		width - 4 * em,
-	);
-	const rows_height = line_height * ((rows.at(-1)?.row ?? -1) + 1);
-	const height = Math.max(room - rows_height, least_height);
-	const bottom = top + height;
-	const under_axis = bottom + axis_height;
-
-	const shown_columns = shown.map(({ column }) => column);
-	const y_extent = Axis.extent(lines, shown_columns, log_y);
-	const y_axis = Axis.make(y_extent, log_y, height / (7 * em));
-	const y_of = (value: number | undefined): number =>
-		bottom - y_axis.place(value) * height;
-	const wanted = beside.map(({ y }) => y_of(y));
-	const places = Label_places.apart(wanted, line_height, top, bottom);
-	const is_moved = places.map(
-		(place, i) => Math.abs(place - wanted[i]) > line_height / 2,
-	);
-
-	// From left to right: numbers, curves, and names behind the last of their points.
-	const [x_min, x_max] = Axis.extent(lines, [across], log_x);
-	const x_end = Math.max(x_max, until ?? x_max);
-	const x_axis = Axis.make([x_min, x_end], log_x, width / (8 * em));
-	const to_name = (is_moved.includes(true) ? 2 : 0.7) * em;
-	const left = 2 * em + widest(y_axis.ticks);
-	const length = Math.min(
-		width - left - 3 * em,
-		(width - left - em - to_name - widest(beside)) / x_axis.place(x_max),
-	);
-	const x_of = (value: number | undefined): number =>
-		left + x_axis.place(value) * length;
-	const names_x = x_of(x_max) + to_name;
-
-	const xs = lines.map((line) => x_of(line[across]));
-	/** For a text with its middle at this height. */
+	const { em } = sheet;
+	const y = from_top_to_bottom(plot, choices, sheet);
+	const x = from_left_to_right(plot, choices, sheet, y);
+	/** For a text whose middle is at this height. */
 	const base = (y: number): number => y + 0.35 * em;
-	const drawn = (column: number) => {
-		const ys = lines.map((line) => y_of(line[column]));
+
+	const xs = lines.map((line) => x.of(line[choices.across]));
+	const curve = (column: number) => {
+		const ys = lines.map((line) => y.of(line[column]));
 		const place = (column + plot_legend.length) % (plot_legend.length + 1);
-		const has = (part: mode): boolean => [part, "both"].includes(mode(column));
+		const mode = choices.mode(column);
+		const has = (part: mode): boolean => mode === part || mode === "both";
 		return {
 			column,
 			place,
-			line: has("line") ? line_through(xs, ys) : "",
-			marks: has("marks") ? marks_at(xs, ys, place) : "",
+			line: has("line") ? Curve.line(xs, ys) : "",
+			marks: has("marks") ? Curve.marks(xs, ys, place) : "",
 		};
 	};
 	return {
-		height: under_axis + rows_height,
-		left,
-		right: left + length,
-		top,
-		bottom,
-		x_ticks: x_axis.ticks.map(({ place, text }) => ({
+		height: y.height,
+		left: x.left,
+		right: x.left + x.length,
+		top: y.top,
+		bottom: y.bottom,
+		x_ticks: x.axis.ticks.map(({ place, text }) => ({
 			text,
-			x: left + place * length,
-			y: base(bottom + 1.2 * em),
+			x: x.left + place * x.length,
+			y: base(y.bottom + 1.2 * em),
 		})),
-		y_ticks: y_axis.ticks.map(({ place, text }) => ({
+		y_ticks: y.axis.ticks.map(({ place, text }) => ({
 			text,
-			x: left - 0.7 * em,
-			y: base(bottom - place * height),
+			x: x.left - 0.7 * em,
+			y: base(y.bottom - place * (y.bottom - y.top)),
 		})),
 		x_title: {
-			text: names[across],
-			x: left + length / 2,
-			y: base(bottom + 2.7 * em),
+			text: column_names(plot)[choices.across],
+			x: x.left + x.length / 2,
+			y: base(y.bottom + 2.7 * em),
 		},
 		series: [
-			...beside.map(({ column, text, x }, i) => ({
-				...drawn(column),
-				name: { text, x: names_x, y: base(places[i]) },
-				leader:
-					is_moved[i] || x !== x_max
-						? line_through([x_of(x), names_x - em / 4], [wanted[i], places[i]])
-						: "",
-			})),
-			...below.map(({ column, text }, i) => ({
-				...drawn(column),
-				name: {
-					text,
-					x: 2 * em + rows[i].x,
-					y: base(under_axis + (rows[i].row + 0.5) * line_height),
-				},
+			...y.beside.map(({ column, text, point, middle, end_y, is_moved }) => {
+				const end_x = x.of(point[choices.across]);
+				return {
+					...curve(column),
+					name: { text, x: x.names, y: base(middle) },
+					leader:
+						is_moved || end_x < x.end
+							? Curve.line([end_x, x.names - em / 4], [end_y, middle])
+							: "",
+				};
+			}),
+			...y.below.map(({ column, text, x, middle }) => ({
+				...curve(column),
+				name: { text, x, y: base(middle) },
 				leader: "",
 			})),
 		],
 	};
 }
 
-/**
- * Has a gap wherever a point has no place. Each piece has its first point twice, so
- * that a point between two gaps is seen.
- */
-function line_through(xs: readonly number[], ys: readonly number[]): string {
-	const path: string[] = [];
-	let is_gap = true;
-	xs.forEach((x, i) => {
-		const was_gap = is_gap;
-		is_gap = !Number.isFinite(x + ys[i]);
-		if (is_gap) return;
-		if (was_gap) path.push("M", pixels(x), pixels(ys[i]));
-		path.push(pixels(x), pixels(ys[i]));
+/** The curves, their axis, and below it the names that don't fit beside the curves. */
+function from_top_to_bottom(
+	plot: Plot.t,
+	{ across, is_x_logarithmic, is_y_logarithmic, mode }: choices,
+	{ width, height, em, width_of }: sheet,
+) {
+	const { plot_series: lines } = plot;
+	const names = column_names(plot);
+	const columns = [...names.keys()].filter((column) => column !== across);
+	const shown = columns.filter((column) => mode(column) !== "hidden");
+	const labelled = (column: number) => ({
+		column,
+		text: Label_places.shortened(names[column], width / 4, width_of),
 	});
-	return path.join(" ");
+	const ends = shown.flatMap((column) => {
+		const point = lines.findLast(
+			(line) =>
+				Axis.has_place(line[across], is_x_logarithmic) &&
+				Axis.has_place(line[column], is_y_logarithmic),
+		);
+		return point === undefined ? [] : [{ ...labelled(column), point }];
+	});
+
+	const line_height = 1.3 * em;
+	const top = em;
+	const axis_height = 4 * em;
+	const least_room = 12 * em;
+	const room = Math.max(height - top - axis_height, least_room);
+	const beside = ends.length * line_height <= room ? ends : [];
+	const named = new Set(beside.map(({ column }) => column));
+	const below = columns.filter((column) => !named.has(column)).map(labelled);
+	const rows = Label_places.in_rows(
+		below.map(({ text }) => width_of(text)),
+		2 * em,
+		width - 4 * em,
+	);
+	const rows_height = line_height * ((rows.at(-1)?.row ?? -1) + 1);
+	const bottom = top + Math.max(room - rows_height, least_room);
+	const under_axis = bottom + axis_height;
+
+	const axis = Axis.make(
+		Axis.extent(lines, shown, is_y_logarithmic),
+		is_y_logarithmic,
+		(bottom - top) / (7 * em),
+	);
+	const of = (value: number | undefined): number =>
+		bottom - axis.place(value) * (bottom - top);
+	const ends_y = beside.map(({ column, point }) => of(point[column]));
+	const middles = Label_places.apart(ends_y, line_height, top, bottom);
+	return {
+		top,
+		bottom,
+		height: under_axis + rows_height,
+		axis,
+		of,
+		beside: beside.map((label, i) => ({
+			...label,
+			middle: middles[i],
+			end_y: ends_y[i],
+			is_moved: Math.abs(middles[i] - ends_y[i]) > em / 2,
+		})),
+		below: below.map((label, i) => ({
+			...label,
+			x: 2 * em + rows[i].x,
+			middle: under_axis + (rows[i].row + 0.5) * line_height,
+		})),
+	};
 }
 
-const pixel_texts = new Map<number, string>();
-
-/** To a tenth. Most of the time for a plot would go into writing the same few thousand numbers. */
-function pixels(length: number): string {
-	const tenths = Math.round(10 * length);
-	let text = pixel_texts.get(tenths);
-	if (text === undefined) {
-		text = String(tenths / 10);
-		pixel_texts.set(tenths, text);
-	}
-	return text;
-}
-
-/** What stands around the place of a point. */
-const outlines = [
-	"m-3 0a3 3 0 1 0 6 0a3 3 0 1 0-6 0",
-	"m-2.6-2.6h5.2v5.2h-5.2z",
-	"m0-3.8l3.8 3.8l-3.8 3.8l-3.8-3.8z",
-	"m0-3.6l3.6 6.2h-7.2z",
-	"m0 3.6l3.6-6.2h-7.2z",
-	"m-1.1-3.4h2.2v2.3h2.3v2.2h-2.3v2.3h-2.2v-2.3h-2.3v-2.2h2.3z",
-	"m-3.4-1.9l3.4-1.9l3.4 1.9v3.8l-3.4 1.9l-3.4-1.9z",
-] as const;
-
-function marks_at(
-	xs: readonly number[],
-	ys: readonly number[],
-	place: number,
-): string {
-	const outline = outlines[place % outlines.length];
-	const path: string[] = [];
-	xs.forEach((x, i) => {
-		if (Number.isFinite(x + ys[i]))
-			path.push("M", pixels(x), pixels(ys[i]), outline);
-	});
-	return path.join(" ");
+/** Numbers, curves, and names behind the last of all points. */
+function from_left_to_right(
+	{ plot_series: lines }: Plot.t,
+	{ across, until, is_x_logarithmic }: choices,
+	{ width, em, width_of }: sheet,
+	y: ReturnType<typeof from_top_to_bottom>,
+) {
+	const widest = (texts: readonly { readonly text: string }[]): number =>
+		Math.max(0, ...texts.map(({ text }) => width_of(text)));
+	const [first, last] = Axis.extent(lines, [across], is_x_logarithmic);
+	const axis = Axis.make(
+		[first, Math.max(last, until ?? last)],
+		is_x_logarithmic,
+		width / (8 * em),
+	);
+	const left = 2 * em + widest(y.axis.ticks);
+	const to_names = (y.beside.some(({ is_moved }) => is_moved) ? 2 : 0.7) * em;
+	const for_names = to_names + widest(y.beside) + em;
+	const length = Math.min(
+		width - left - 3 * em,
+		(width - left - for_names) / axis.place(last),
+	);
+	const of = (value: number | undefined): number =>
+		left + axis.place(value) * length;
+	return { left, length, axis, of, end: of(last), names: of(last) + to_names };
 }

@@ -58,7 +58,9 @@ export function Editor({
 		});
 		// Who goes through the tabs with the keyboard is not there yet.
 		if (document.querySelector("[role=tab]:focus-visible") === null)
-			view.focus();
+			if (!document.activeElement?.matches("[role=tab]:focus-visible"))
+				// Who walks along the tabs with the keyboard stays there.
+				view.focus();
 		const end_marks = effect(() => {
 			const messages = State_error.errors_of_file(project, file);
 			const marks = messages.map((message) => mark(view.state.doc, message));

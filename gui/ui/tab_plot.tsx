@@ -27,9 +27,8 @@ export function Tab_plot({ project }: { project: Project.t }) {
 				<Plot_drawing
 					plot={plot}
 					choices={{
+						...view,
 						across,
-						log_x: view.is_x_logarithmic,
-						log_y: view.is_y_logarithmic,
 						until: across === 0 ? planned_end(project) : undefined,
 						mode: (column) => view.curves.get(names[column]) ?? "line",
 					}}
