@@ -67,7 +67,7 @@ test("a model with mistakes does not start, and a click on each leads to it", as
 	);
 	await button(page, "Start").click();
 	const messages = page.getByRole("status");
-	await messages.getByText("wrong.duvov 2:10").waitFor();
+	await messages.getByRole("button", { name: "wrong.duvov 2:10" }).waitFor();
 	await expect_selection(page, "B");
 
 	await button(page, "Previous message").click();
@@ -76,7 +76,7 @@ test("a model with mistakes does not start, and a click on each leads to it", as
 	await button(page, "3 of 3").click();
 	await page
 		.getByRole("dialog", { name: "All messages" })
-		.getByText("wrong.duvov 3:12")
+		.getByRole("button", { name: "wrong.duvov 3:12" })
 		.click();
 	await expect_selection(page, "y");
 	expect(await page.getByRole("dialog").count()).toBe(0);

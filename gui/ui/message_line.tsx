@@ -18,7 +18,8 @@ const look = (message: message): string =>
 const Place = ({ range }: message) =>
 	range?.file ? (
 		<span class="place">
-			{range.file} {range.from.line}:{range.from.chr + 1}
+			<span class="cut">{range.file}</span> {range.from.line}:
+			{range.from.chr + 1}
 		</span>
 	) : null;
 
@@ -42,7 +43,7 @@ const Message = ({
 		}}
 	>
 		<span class={`dot ${look(message)}`} />
-		<Place {...message} />
+		<Place {...message} />{" "}
 		<span class={`cut ${look(message)}`}>{message.text}</span>
 	</button>
 );
