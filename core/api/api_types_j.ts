@@ -1,16 +1,18 @@
 /** The values that the page and the simulator exchange. */
 
 import type * as LDuvov_compiler from "../compiler/lDuvov_compiler.ts";
+import type * as Loc from "../dataStructures/loc.ts";
 import type * as Result_util from "../dataStructures/result_util.ts";
 import type * as Ast from "../grammar/ast.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 
 /** How a run is to go. */
 export type simulation_parameter = {
-	readonly simulation_plot_period: number;
+	/** `undefined`: the model says it, or else the length of the run. */
+	readonly simulation_plot_period: number | undefined;
 	/** In model syntax: the run pauses once it holds. */
 	readonly simulation_pause_condition: string;
-	/** `undefined`: the simulator chooses one. */
+	/** `undefined`: that of the model, or else a new one. */
 	readonly simulation_seed: number | undefined;
 	readonly simulation_store_trace: boolean;
 };
@@ -58,10 +60,15 @@ export type simulation_info_output = simulation_output<
 
 /** Why a run doesn't go on. */
 export type simulation_rest = {
-	/** A run that has ended can't go on; one that has failed neither. */
+	/**
+	 * A run that has ended can't go on by itself, but an intervention may bring it back,
+	 * unless the user has stopped it. One that has failed is lost; its results stay.
+	 */
 	readonly kind: "Paused" | "Ended" | "Failed";
 	/** A sentence for the person at the page. */
 	readonly reason: string;
+	/** Where in the model the reason lies. */
+	readonly range?: Loc.t;
 };
 
 export type simulation_info = {
@@ -79,17 +86,17 @@ export type plot_limit = {
 	readonly thinned_to: number | undefined;
 };
 
-/** A model ready for the simulator. */
-export type project_parse = {
+/** A model for the simulator. Whoever only passes it on has it as JSON text. */
+export type project_parse<ast = Ast.parsing_compil> = {
 	readonly pattern_sharing: Pattern.sharing_level;
-	readonly ast: Ast.parsing_compil;
+	readonly ast: ast;
 	readonly variable_overwritten: LDuvov_compiler.overwrites;
 };
 
 /** What a model that has been compiled says to the person who wrote it. */
 export type simulation_model = {
 	readonly warnings: readonly Result_util.message[];
-	/** What its text says of runs. */
+	/** What its text says of runs, as fields of `simulation_parameter` take it. */
 	readonly plot_period: number | undefined;
 	readonly pause_condition: string | undefined;
 	readonly seed: number | undefined;

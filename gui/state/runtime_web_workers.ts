@@ -1,0 +1,94 @@
+/** The tools of a project, put together behind the one type that the page knows. */
+import * as Api_common from "../../core/api/api_common.ts";
+import type * as Api_types_j from "../../core/api/api_types_j.ts";
+import * as Mailbox from "../../core/api/mailbox.ts";
+import type * as Manager from "../../core/api/manager.ts";
+import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
+import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
+import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
+import type * as LDuvov_compiler from "../../core/compiler/lDuvov_compiler.ts";
+import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
+import * as Ast_json from "../../core/grammar/ast_json.ts";
+import type * as Pattern from "../../core/site_graphs/pattern.ts";
+import * as Turns from "../turns.ts";
+
+/** Both tools in the page itself. `pause` lets the page go first. */
+export function embedded(pause = Turns.between_events()): Manager.t {
+	const mailbox: Zazuru_davevu.mailbox = Mailbox.create();
+	const handle = Zuravo_dev.on_message(pause, (text) =>
+		Zazuru_davevu.receive(mailbox, text),
+	);
+	const simulator = Vezuz_adodezi.manager(pause);
+	return {
+		...project(Zazuru_davevu.client(handle, mailbox), {
+			...simulator,
+			simulation_load: (project) =>
+				simulator.simulation_load({
+					...project,
+					ast: JsonUtil.read_of_string(project.ast, Ast_json.codec),
+				}),
+		}),
+		is_running: () => true,
+		is_computing: () => Mailbox.is_computing(mailbox),
+		terminate: () => {
+			Mailbox.close(mailbox, "The project has been closed");
+			simulator.simulation_delete();
+		},
+		on_death: () => {},
+	};
+}
+
+// From the files to the simulator
+
+/** A call of `project_parse`, by what it is going to answer. */
+type reading = { answer: Manager.answer<Api_types_j.simulation_model> };
+
+function project(
+	files: Zazuru_davevu.t,
+	simulator: Vezuz_adodezi.t<string>,
+): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> {
+	let latest: reading = {
+		answer: Promise.resolve(
+			Api_common.error_result("There is no model to run yet"),
+		),
+	};
+	/** The one that a start waits for: it goes on although a newer one has come. */
+	let awaited = latest;
+
+	const read = async (
+		reading: reading,
+		sharing: Pattern.sharing_level,
+		overwritten: LDuvov_compiler.overwrites,
+	): Manager.answer<Api_types_j.simulation_model> => {
+		const is_wanted = () => reading === latest || reading === awaited;
+		const ast = await files.secret_project_parse();
+		// Otherwise the start would find this model in the place of its own.
+		if (reading !== awaited) await awaited.answer;
+		if (!is_wanted()) return latest.answer;
+		const compiled = await Api_common.on_ok_then(ast, (ast) =>
+			simulator.simulation_load({
+				pattern_sharing: sharing,
+				ast,
+				variable_overwritten: overwritten,
+			}),
+		);
+		return is_wanted() ? compiled : latest.answer;
+	};
+
+	return {
+		...files,
+		...simulator,
+		project_parse: (sharing, overwritten) => {
+			const reading = { ...latest };
+			latest = reading;
+			reading.answer = read(reading, sharing, overwritten);
+			return reading.answer;
+		},
+		simulation_start: async (parameter) => {
+			awaited = latest;
+			return Api_common.on_ok_then(await awaited.answer, () =>
+				simulator.simulation_start(parameter),
+			);
+		},
+	};
+}
