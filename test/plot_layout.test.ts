@@ -91,13 +91,16 @@ describe("a curve", () => {
 		expect(series[0].name.text).toBe("a");
 	});
 
-	test("keeps to the frame, from the first point to the last", () => {
-		const { series, left, right, top, bottom } = layout([
+	test("is read against the numbers at the axes", () => {
+		const { series, x_ticks, grid } = layout([
 			[0, 0],
 			[10, 100],
 		]);
+		const [left, right] = [x_ticks[0].x, x_ticks.at(-1)?.x];
+		const heights = grid.split("M").map((line) => line.trim().split(" ")[1]);
+		const [bottom, top] = [heights[1], heights.at(-1)];
 		expect(series[0].line).toBe(
-			`M ${left} ${bottom} ${left} ${bottom} ${Math.round(right * 10) / 10} ${top}`,
+			`M ${left} ${bottom} ${left} ${bottom} ${right} ${top}`,
 		);
 	});
 
@@ -156,11 +159,11 @@ describe("names", () => {
 		Array.from({ length: count }, (_, i) => `'curve ${i}'`);
 
 	test("stand beside the ends of their curves and within the sheet", () => {
-		const { series, right } = layout(plot(3, (i) => 10 * i));
+		const { series, x_ticks } = layout(plot(3, (i) => 10 * i));
 		for (const { name, line } of series) {
 			if (line === "") continue;
 			expect(Number(line.split(" ").at(-1))).toBeCloseTo(name.y - 3.5, 0);
-			expect(name.x).toBeGreaterThan(right);
+			expect(name.x).toBeGreaterThan(x_ticks.at(-1)?.x ?? 0);
 			expect(name.x + sheet.width_of(name.text)).toBeLessThan(sheet.width);
 		}
 	});

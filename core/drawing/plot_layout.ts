@@ -54,10 +54,8 @@ export type series = {
 export type t = {
 	/** More than that of the sheet if the names need it. */
 	readonly height: number;
-	readonly left: number;
-	readonly right: number;
-	readonly top: number;
-	readonly bottom: number;
+	/** A line across for each number on the left. */
+	readonly grid: string;
 	readonly x_ticks: readonly written[];
 	readonly y_ticks: readonly written[];
 	readonly x_title: written;
@@ -74,8 +72,11 @@ export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 	const { em } = sheet;
 	const y = from_top_to_bottom(plot, choices, sheet);
 	const x = from_left_to_right(plot, choices, sheet, y);
-	/** For a text whose middle is at this height. */
-	const base = (y: number): number => y + 0.35 * em;
+	const written = (text: string, x: number, middle: number): written => ({
+		text,
+		x: to_tenth(x),
+		y: to_tenth(middle + 0.35 * em),
+	});
 
 	const xs = lines.map((line) => x.of(line[choices.across]));
 	const curve = (column: number) => {
@@ -90,33 +91,31 @@ export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 			marks: has("marks") ? Curve.marks(xs, ys, place) : "",
 		};
 	};
+	const y_places = y.axis.ticks.map(
+		({ place }) => y.bottom - place * (y.bottom - y.top),
+	);
 	return {
 		height: y.height,
-		left: x.left,
-		right: x.left + x.length,
-		top: y.top,
-		bottom: y.bottom,
-		x_ticks: x.axis.ticks.map(({ place, text }) => ({
-			text,
-			x: x.left + place * x.length,
-			y: base(y.bottom + 1.2 * em),
-		})),
-		y_ticks: y.axis.ticks.map(({ place, text }) => ({
-			text,
-			x: x.left - 0.7 * em,
-			y: base(y.bottom - place * (y.bottom - y.top)),
-		})),
-		x_title: {
-			text: column_names(plot)[choices.across],
-			x: x.left + x.length / 2,
-			y: base(y.bottom + 2.7 * em),
-		},
+		grid: y_places
+			.map((y) => Curve.line([x.left, x.left + x.length], [y, y]))
+			.join(" "),
+		x_ticks: x.axis.ticks.map(({ place, text }) =>
+			written(text, x.left + place * x.length, y.bottom + 1.2 * em),
+		),
+		y_ticks: y.axis.ticks.map(({ text }, i) =>
+			written(text, x.left - 0.7 * em, y_places[i]),
+		),
+		x_title: written(
+			column_names(plot)[choices.across],
+			x.left + x.length / 2,
+			y.bottom + 2.7 * em,
+		),
 		series: [
 			...y.beside.map(({ column, text, point, middle, end_y, is_moved }) => {
 				const end_x = x.of(point[choices.across]);
 				return {
 					...curve(column),
-					name: { text, x: x.names, y: base(middle) },
+					name: written(text, x.names, middle),
 					leader:
 						is_moved || end_x < x.end
 							? Curve.line([end_x, x.names - em / 4], [end_y, middle])
@@ -125,12 +124,14 @@ export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 			}),
 			...y.below.map(({ column, text, x, middle }) => ({
 				...curve(column),
-				name: { text, x, y: base(middle) },
+				name: written(text, x, middle),
 				leader: "",
 			})),
 		],
 	};
 }
+
+const to_tenth = (length: number): number => Math.round(10 * length) / 10;
 
 /** The curves, their axis, and below it the names that don't fit beside the curves. */
 function from_top_to_bottom(

@@ -49,8 +49,11 @@ function Drawing({
 	set_mode,
 	sheet,
 }: props & { sheet: Plot_layout.sheet }) {
-	const { left, right, height, x_ticks, y_ticks, x_title, series } =
-		Plot_layout.make(plot, choices, sheet);
+	const { height, grid, x_ticks, y_ticks, x_title, series } = Plot_layout.make(
+		plot,
+		choices,
+		sheet,
+	);
 	const names = Plot_layout.column_names(plot);
 	return (
 		// biome-ignore lint/a11y/noSvgWithoutTitle: the figure is named, and a title would pop up wherever one points
@@ -59,10 +62,7 @@ function Drawing({
 			width={sheet.width}
 			height={height}
 		>
-			<path
-				class="grid"
-				d={y_ticks.map(({ y }) => `M${left} ${y}H${right}`).join("")}
-			/>
+			<path class="grid" d={grid} />
 			<g class="beside">{y_ticks.map(written)}</g>
 			<g class="below">
 				{x_ticks.map(written)}
