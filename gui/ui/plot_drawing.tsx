@@ -1,21 +1,9 @@
 /** The plot as large as the page has room for it. The name of a curve changes how it is drawn. */
-import { useSignal } from "@preact/signals";
-import { useLayoutEffect, useRef } from "preact/hooks";
 import * as Axis from "../../core/drawing/axis.ts";
 import * as Plot_layout from "../../core/drawing/plot_layout.ts";
+import type * as Sheet from "../../core/drawing/sheet.ts";
 import type * as Plot from "../../core/simulation/plot.ts";
-
-function sheet_of(box: HTMLElement): Plot_layout.sheet {
-	const { font, fontSize } = getComputedStyle(box);
-	const pen = document.createElement("canvas").getContext("2d");
-	if (pen !== null) pen.font = `bold ${font}`;
-	return {
-		width: box.clientWidth,
-		height: box.clientHeight,
-		em: Number.parseFloat(fontSize),
-		width_of: (text) => pen?.measureText(text).width ?? 0,
-	};
-}
+import { Figure } from "./figure.tsx";
 
 type props = {
 	plot: Plot.t;
@@ -23,32 +11,18 @@ type props = {
 	set_mode: (column: number, mode: Plot_layout.mode) => void;
 };
 
-export function Plot_drawing(props: props) {
-	const box = useRef<HTMLElement>(null);
-	const sheet = useSignal<Plot_layout.sheet | undefined>(undefined);
-	useLayoutEffect(() => {
-		const element = box.current;
-		if (element === null) return;
-		const observer = new ResizeObserver(() => {
-			// In a hidden tab there is no room, and nobody to see it.
-			if (element.clientWidth > 0) sheet.value = sheet_of(element);
-		});
-		observer.observe(element);
-		return () => observer.disconnect();
-	}, [sheet]);
-	return (
-		<figure class="plot" aria-label={between(props.plot)} ref={box}>
-			{sheet.value && <Drawing {...props} sheet={sheet.value} />}
-		</figure>
-	);
-}
+export const Plot_drawing = (props: props) => (
+	<Figure name={between(props.plot)} class="plot">
+		{(sheet) => <Drawing {...props} sheet={sheet} />}
+	</Figure>
+);
 
 function Drawing({
 	plot,
 	choices,
 	set_mode,
 	sheet,
-}: props & { sheet: Plot_layout.sheet }) {
+}: props & { sheet: Sheet.t }) {
 	const { height, grid, x_ticks, y_ticks, x_title, series } = Plot_layout.make(
 		plot,
 		choices,
@@ -95,7 +69,7 @@ const few = 6;
 /** So many are in the style sheet. */
 const colours = 10;
 
-const written = ({ x, y, text }: Plot_layout.written) => (
+const written = ({ x, y, text }: Sheet.written) => (
 	<text key={`${x} ${y}`} x={x} y={y}>
 		{text}
 	</text>
@@ -121,7 +95,7 @@ function Name({
 	full_name,
 	mode,
 	set_mode,
-}: Plot_layout.written & {
+}: Sheet.written & {
 	full_name: string;
 	mode: Plot_layout.mode;
 	set_mode: (mode: Plot_layout.mode) => void;
