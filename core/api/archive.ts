@@ -15,7 +15,7 @@ export async function of_run(
 	run: Duvov_facade.t,
 	pause: Duvov_facade.pause,
 ): Promise<Uint8Array<ArrayBuffer>> {
-	const { plot, snapshots, flux_maps, file_lines, species, log } = run.results;
+	const { plot, snapshots, file_lines, log } = run.results;
 	const archive = Fakezip.open_out("outputs");
 	const taken = new Set<string>();
 	const encoder = new TextEncoder();
@@ -35,8 +35,7 @@ export async function of_run(
 	await add("log.txt", lines(log));
 	await add(`inputs${model_extension}`, [Duvov_facade.inputs(run)]);
 	if (plot.length > 0) await add("plot.csv", Long_plot.table(plot, false));
-	for (const [name, text] of [...file_lines, ...species])
-		await add(name, lines(text));
+	for (const [name, text] of [...file_lines]) await add(name, lines(text));
 	for (const [name, json] of [...snapshots]) {
 		const base = without_extension(name);
 		await add(`${base}.json`, [json]);
@@ -46,10 +45,10 @@ export async function of_run(
 			written((sink) => Data.print_snapshot(snapshot, sink)),
 		);
 	}
-	for (const { name, map } of [...flux_maps])
+	for (const [name, map] of Duvov_facade.flux_maps(run))
 		await add(
 			`${without_extension(name)}.json`,
-			written((sink) => JsonUtil.write(map, Fluxmap.codec, sink)),
+			written((sink) => JsonUtil.write(map(), Fluxmap.codec, sink)),
 		);
 	return Fakezip.close_out(archive);
 }

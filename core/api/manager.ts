@@ -59,6 +59,7 @@ export type simulator = {
 		is_tsv: boolean,
 	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
+	/** Snapshots and influence maps come with the newest first. */
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
 	/** As JSON text: it is large, and read once. */
 	readonly simulation_detail_snapshot: (id: string) => answer<string>;
@@ -66,6 +67,7 @@ export type simulator = {
 	readonly simulation_detail_file_line: (
 		file: string,
 	) => answer<readonly string[]>;
+	/** With those that are still being recorded. */
 	readonly simulation_catalog_din: () => answer<readonly string[]>;
 	/** As JSON text. */
 	readonly simulation_detail_din: (id: string) => answer<string>;
