@@ -20,6 +20,7 @@ export default defineConfig({
 	builder: {},
 	environments: {
 		client: { build: { outDir: "build/page" } },
+		window: program("window", "app/window.ts"),
 		simulate: program("simulate", "app/simulate.ts"),
 		bench: program("bench", "bench/main.ts"),
 	},
