@@ -105,7 +105,7 @@ test("a test for what a counter never shows is pointed out", () => {
 	const { warnings } = compile(`%agent: M(c{=0/+=3})
 %plot: |M(c{=4})| + |M(c{>=4})| + |M(c{<=-1})|
 %plot: |M(c{=3})| + |M(c{>=-1})| + |M(c{<=4})|`);
-	const warning = 'The counter "c" of agent "M" only goes from 0 to 3';
+	const warning = "The counter 'c' of agent 'M' only goes from 0 to 3";
 	expect(warnings).toEqual([warning, warning, warning]);
 });
 

@@ -45,5 +45,5 @@ test("a name declared twice, forbidden or unknown is shown at its place", () => 
 	const table = NamedDecls.create([x]);
 	expect(() =>
 		NamedDecls.elt_id(table, named("z", 3), "site name of agent A"),
-	).toThrow('"z" is not a declared site name of agent A');
+	).toThrow("'z' is not a declared site name of agent A");
 });

@@ -32,16 +32,16 @@ test("a model may stand in several files", () => {
 
 test("every error is shown with its line, and ends the program", () => {
 	const { run, printed } = compile({
-		f: "%token: t\r\n\t%plot: [ln] 2\r\n%var: k",
+		f: "%token: t\r\n\t%plot: [lgo] 2\r\n%var: k",
 	});
 	expect(run).toThrow(expect.objectContaining({ status: 3 }));
 	expect(printed).toEqual({
 		text: "Parsing f...\ndone\n",
 		errors: `
-File "f", line 2, characters 8-12:
-	%plot: [ln] 2
-	       ^^^^
-Unknown primitive: [ln]
+File "f", line 2, characters 8-13:
+	%plot: [lgo] 2
+	       ^^^^^
+Unknown primitive: [lgo]. Did you mean '[log]'?
 
 File "f", line 3, characters 7-7:
 %var: k

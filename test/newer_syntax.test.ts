@@ -427,7 +427,7 @@ test.each([
 	["A() <-> B() @ 1", "15-15", `${missing} ',' and the rate of the way back`],
 	["A() | atp -> B() @ 1", "10-12", "Malformed token expression, I was"],
 	["%var: '🧬' 1 + * 2", "15-16", "Illegal definition of variable '🧬', I was"],
-	["%plot: A(x)", "7-8", `${missing} an expression; agents are counted`],
+	["%plot: A(x)", "7-8", `${missing} an expression. Agents are counted`],
 	[
 		"%plot: (1 > 2) + 1",
 		"7-14",

@@ -162,8 +162,9 @@ test.each([
 	const text = `%token: a\n${line}\n%agent: ?`;
 	const { errors, is_complete } = DuvovParser.model(text, "model");
 	expect(is_complete).toBe(false);
-	expect(errors.map((error) => error.message)).toEqual([message]);
-	const [{ range }] = errors;
+	expect(errors).toHaveLength(1);
+	const [{ message: found, range }] = errors;
+	expect(found.slice(0, message.length)).toBe(message);
 	expect([range.from.line, range.to.line]).toEqual([2, 2]);
 	expect(line.slice(range.from.chr, range.to.chr)).toBe(offending);
 	if (offending === "") expect(range.to.chr).toBe(line.length);

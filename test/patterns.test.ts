@@ -120,7 +120,7 @@ test("a refused pattern leaves nothing behind", () => {
 				new_free(work, a, 1);
 				new_link(work, a, 0, a, 1);
 			},
-			'Site "y" of agent A (1) is already specified',
+			"Site 'y' of agent A (1) is already specified",
 		],
 		[
 			(work) => {
@@ -128,7 +128,7 @@ test("a refused pattern leaves nothing behind", () => {
 				new_internal_state(work, a, 0, 1);
 				new_internal_state(work, a, 0, 1);
 			},
-			'Site "x" of agent A (1) is already specified',
+			"Site 'x' of agent A (1) is already specified",
 		],
 		[
 			(work) => {

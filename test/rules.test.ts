@@ -118,8 +118,8 @@ describe("rules", () => {
 			"A(x{#/p}, y[1/.]), B(y[1])-, A()-, A(x{u}[.], y[.])+ @ 1",
 		]);
 		expect(warnings).toEqual([
-			'The rule removes agent "A" and creates another one instead of changing it',
-			'The internal state of site "x" of agent "A" is only given on the right-hand side',
+			"The rule removes agent 'A' and creates another one instead of changing it",
+			"The internal state of site 'x' of agent 'A' is only given on the right-hand side",
 		]);
 	});
 

@@ -110,11 +110,11 @@ test("declarations are printed as the model writes them", () => {
 test("names and numbers that are not declared are refused", () => {
 	const name = Loc.annot_with_dummy("q");
 	expect(() => Signature.id_of_site(sigs, ["A", Loc.dummy], name)).toThrow(
-		'"q" is not a declared site name of agent "A"',
+		"'q' is not a declared site name of agent 'A'",
 	);
 	expect(() =>
 		Signature.num_of_internal_state(Signature.get(sigs, 0), 0, name),
-	).toThrow('"q" is not a declared internal state of site "x"');
+	).toThrow("'q' is not a declared internal state of site 'x'");
 	expect(() => Signature.internal_states_number(sigs, 0, 2)).toThrow(
 		expect.objectContaining({ name: "Not_found" }),
 	);
@@ -156,6 +156,6 @@ test("counters keep their bounds and their origin", () => {
 	expect(follows.from_sig_name[0]).toBe("c");
 	expect(Counters_info.translate(follows.convert_value, 3)).toBe(-3);
 	expect(() => Counters_info.get_counter_sig(vocabulary, 0, 0)).toThrow(
-		'Site "x" of agent "A" is no counter',
+		"Site 'x' of agent 'A' is no counter",
 	);
 });

@@ -106,7 +106,7 @@ test("what can't be typed is refused, and the run stays as it was", async () => 
 	};
 	for (const [effects, message] of [
 		["$ADD 1 A(x[1]), A(x[1])", "Creating new link type is forbidden"],
-		["$ADD 1 B(); $ADD 1 C()", /"C"/],
+		["$ADD 1 B(); $ADD 1 C()", /'C'/],
 		["$ADD 1 B(); $TRACK 'nobody' [true]", /nobody/],
 	] as const)
 		refuse(message, effects, () => type(run, effects));

@@ -21,15 +21,15 @@ test("variables use those before them, and may be given other values", () => {
 	});
 	expect(compile(text).updated_variables).toEqual([1]);
 	for (const [overwrites, message] of [
-		[["a", "a"], '"a" is given another value more than once'],
-		[["q"], 'no variable "q"'],
+		[["a", "a"], "'a' is given another value more than once"],
+		[["q"], "no variable 'q'"],
 	] as const)
 		expect(() =>
 			definitions(overwrites.map((name) => [name, Nbr.one])),
 		).toThrow(message);
 	for (const name of ["c", "d"])
 		expect(() => compile(`%var: 'c' '${name}'\n%var: 'd' 1`)).toThrow(
-			`"${name}" is not yet defined here`,
+			`'${name}' is not yet defined here`,
 		);
 });
 
@@ -90,7 +90,7 @@ test("where partners are declared, other bonds are refused", () => {
 	const declared = "%agent: A(x[y.B], y)\n%agent: B(y[x.A])\n";
 	expect(compile(`${declared}A(x[1]), B(y[1]) @ 1`).warnings).toEqual([]);
 	expect(() => compile(`${declared}A(y[1]), B(y[1]) @ 1`)).toThrow(
-		'forbids a bond from here to site "y" of agent "A"',
+		"forbids a bond from here to site 'y' of agent 'A'",
 	);
 	expect(() => compile("%agent: A(x[y.B])\n%agent: B(y)")).toThrow(
 		expect.objectContaining({

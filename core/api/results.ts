@@ -22,8 +22,8 @@ export type t = {
 	readonly file_lines: files;
 	readonly species: files;
 	readonly log: string[];
-	/** Takes what the log would get while an intervention of the user is applied. */
-	answer: string[] | undefined;
+	/** Takes in what the log would get while somebody wants it for himself. */
+	apart: string[] | undefined;
 	/** The steps of the trace as JSON. */
 	readonly trace: string[];
 	/** About so many bytes are kept besides the plot. */
@@ -37,7 +37,7 @@ export const create = (legend: readonly string[]): t => ({
 	file_lines: new Map(),
 	species: new Map(),
 	log: [],
-	answer: undefined,
+	apart: undefined,
 	trace: [],
 	bytes: 0,
 });
@@ -96,7 +96,21 @@ export const sink =
 	};
 
 export const log = (results: t, text: string): void =>
-	keep(results, results.answer ?? results.log, text);
+	keep(results, results.apart ?? results.log, text);
+
+/** Does something, and keeps what that prints out of the log. */
+export function apart<R>(
+	results: t,
+	work: () => R,
+): { readonly result: R; readonly printed: string } {
+	const printed: string[] = [];
+	results.apart = printed;
+	try {
+		return { result: work(), printed: printed.join("\n") };
+	} finally {
+		results.apart = undefined;
+	}
+}
 
 /** A text takes some room besides its characters. */
 const bytes_of_text = 32;

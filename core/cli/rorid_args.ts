@@ -60,16 +60,6 @@ const sharing_levels = new Map<string, Pattern.sharing_level>([
 	["max", "Max_sharing"],
 ]);
 
-function choice<T>(
-	choices: ReadonlyMap<string, T>,
-	value: string,
-	refusal: string,
-): T {
-	const chosen = choices.get(value.toLowerCase());
-	if (chosen === undefined) throw new Failure.Failure(refusal + value);
-	return chosen;
-}
-
 export const options = (args: t): readonly Superarg.option[] => [
 	{
 		key: "-var",
@@ -155,8 +145,11 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-u",
-		kind: Values.value("UNIT", Values.member(args, "counts_events"), (unit) =>
-			choice(units, unit, "Unrecognized unit: "),
+		kind: Values.choice(
+			"UNIT",
+			Values.member(args, "counts_events"),
+			units,
+			"Unrecognized unit: ",
 		),
 		help: "unit (time/event) in which limit and plot period are specified",
 		categories: [Common_args.integration_settings],
@@ -200,8 +193,11 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-sharing",
-		kind: Values.value("LEVEL", Values.member(args, "sharing"), (level) =>
-			choice(sharing_levels, level, "Unrecognized sharing level: "),
+		kind: Values.choice(
+			"LEVEL",
+			Values.member(args, "sharing"),
+			sharing_levels,
+			"Unrecognized sharing level: ",
 		),
 		help: "Level of sharing computed between patterns during initialization (None/Compatible/Max)",
 		categories: [Common_args.debug_mode],

@@ -43,7 +43,7 @@ function check_unmodified(agent: Ast.agent): void {
 	const [name, range] = agent.name;
 	if (agent.mod !== "NoMod")
 		throw new ExceptionDefn.Malformed_Decl(
-			`Agent "${name}" can't be marked as created or removed beside an arrow`,
+			`Agent '${name}' can't be marked as created or removed beside an arrow`,
 			range,
 		);
 	for (const site of agent.sites)
@@ -70,7 +70,7 @@ function pairs_by_place(
 	const alone = longer[Math.min(left.length, right.length)];
 	if (alone !== undefined)
 		throw new ExceptionDefn.Malformed_Decl(
-			`Nothing stands against ${title(alone)} on the ${other_side}-hand side; "." marks the place of an agent that is created or removed`,
+			`Nothing stands against ${title(alone)} on the ${other_side}-hand side; '.' marks the place of an agent that is created or removed`,
 			range_of_agent(alone),
 		);
 	return left.map((before, i) => {
@@ -89,7 +89,7 @@ function pairs_by_place(
 }
 
 const title = (agent: Ast.agent): string =>
-	agent.kind === "Present" ? `agent "${agent.name[0]}"` : `"."`;
+	agent.kind === "Present" ? `agent '${agent.name[0]}'` : "'.'";
 
 const range_of_agent = (agent: Ast.agent): Loc.t =>
 	agent.kind === "Present" ? Loc.range_of(agent.name) : agent.range;
@@ -143,7 +143,7 @@ function warn_of_replacements(
 		if (is_replaced)
 			warn(
 				range,
-				`The rule removes agent "${name}" and creates another one instead of changing it`,
+				`The rule removes agent '${name}' and creates another one instead of changing it`,
 			);
 	}
 }
@@ -175,12 +175,7 @@ function changed_agent(
 		matched.add(name);
 		const right = unmatched.get(name);
 		if (right === undefined)
-			Malformed_rule.raise_not_enough_specified(
-				"linking",
-				"right",
-				agent_name,
-				port.port_name,
-			);
+			Malformed_rule.raise_site_is_missing("right", agent_name, port.port_name);
 		unmatched.delete(name);
 		sites.push({
 			kind: "Port",
@@ -239,7 +234,7 @@ function new_state(
 		if (!before)
 			warn(
 				port_name[1],
-				`The internal state of site "${port_name[0]}" of agent "${agent_name}" is only given on the right-hand side`,
+				`The internal state of site '${port_name[0]}' of agent '${agent_name}' is only given on the right-hand side`,
 			);
 		return [after[0], after[1]];
 	}
@@ -295,7 +290,11 @@ function changed_counters(
 	const changes = new Map<string, Ast.counter>();
 	for (const counter of counters(after)) {
 		const { counter_name, counter_test } = counter;
-		if (counter_test) refuse_counter(counter, "a test on the right-hand side");
+		if (counter_test)
+			refuse_counter(
+				counter,
+				"a test on the right-hand side; only its change stands there, as in {+=1}",
+			);
 		if (changes.has(counter_name[0]))
 			Malformed_rule.raise_several_occurence_of_sit(agent_name, counter_name);
 		changes.set(counter_name[0], counter);
@@ -321,7 +320,7 @@ function refuse_counter(
 	fault: string,
 ): never {
 	throw new ExceptionDefn.Malformed_Decl(
-		`Counter "${name}" has ${fault}`,
+		`Counter '${name}' has ${fault}`,
 		range,
 	);
 }

@@ -102,7 +102,7 @@ const title = (
 	{ signatures }: Scope.t,
 	{ agent_type, site }: bond_end,
 ): string =>
-	`"${Signature.print_site(signatures, agent_type, site)}" of agent "${Signature.print_agent(signatures, agent_type)}"`;
+	`'${Signature.print_site(signatures, agent_type, site)}' of agent '${Signature.print_agent(signatures, agent_type)}'`;
 
 const rule_induces_link_permutation = (scope: Scope.t, end: bond_end): void =>
 	scope.warn(

@@ -28,6 +28,18 @@ export function compile(
 			"The time between two alarms has to be greater than 0",
 			range,
 		);
+	if (
+		alarm !== undefined &&
+		condition === undefined &&
+		repeat?.[0].kind !== "True" &&
+		Nbr.compare(alarm, Nbr.F(start_time)) <= 0
+	) {
+		const time = Nbr.print(alarm);
+		context.warn(
+			range,
+			`The run starts at ${start_time}, and this alarm still goes off: write 'alarm ${time} [T] = ${time} do' if it is for time ${time} alone`,
+		);
+	}
 	// An alarm wakes an intervention by itself.
 	const origin: Operator.rev_dep | undefined =
 		alarm === undefined ? { kind: "MODIF", id } : undefined;
@@ -167,7 +179,7 @@ function modifications(
 			const found = labelled(label);
 			if (found.length === 0)
 				throw new ExceptionDefn.Malformed_Decl(
-					`No rule and no pattern is called "${label}"`,
+					`No rule and no pattern is called '${label}'`,
 					range,
 				);
 			const effects = found.flatMap((mixture) =>

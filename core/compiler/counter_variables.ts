@@ -98,7 +98,7 @@ function counter_variables(
 			const max = declared.counter_sig_max?.[0];
 			if (min === undefined || max === undefined)
 				throw new ExceptionDefn.Malformed_Decl(
-					`Counter "${counter_name[0]}" needs a least and a greatest value for its value to be named`,
+					`Counter '${counter_name[0]}' needs a least and a greatest value for its value to be named`,
 					test[1],
 				);
 			const values: number[] = [];
@@ -170,7 +170,7 @@ const update_rate = (
 			if (value === undefined) return reference;
 			if (ambiguous.has(reference.id))
 				throw new ExceptionDefn.Malformed_Decl(
-					`"${reference.id}" is the value of more than one counter`,
+					`'${reference.id}' is the value of more than one counter`,
 					range,
 				);
 			return { kind: "Const", value: Nbr.I(value) };

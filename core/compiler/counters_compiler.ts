@@ -62,7 +62,7 @@ function declaration(
 		counter_sig_visible.kind === "From_original_ast"
 			? counter.counter_sig_name
 			: counter_sig_visible.conversion.from_sig_name;
-	const title = `counter "${name}" of agent "${Signature.print_agent(scope.signatures, agent_type)}"`;
+	const title = `counter '${name}' of agent '${Signature.print_agent(scope.signatures, agent_type)}'`;
 	const min = counter_sig_min?.[0];
 	if (min === undefined)
 		throw new ExceptionDefn.Malformed_Decl(
@@ -85,7 +85,7 @@ function length(
 	const units = value - min + 1;
 	if (units > longest_chain)
 		throw new ExceptionDefn.Malformed_Decl(
-			`The ${title} has too many values; one without a greatest value is declared with "${Marks.becomes}${Marks.counter.no_maximum}"`,
+			`The ${title} has too many values; one without a greatest value is declared with '${Marks.becomes}${Marks.counter.no_maximum}'`,
 			range,
 		);
 	return units;
@@ -113,7 +113,7 @@ export function annotate_counters(
 		const [test, range] = counter_test ?? [undefined, counter_name[1]];
 		if (test?.kind === "CVAR")
 			throw new ExceptionDefn.Malformed_Decl(
-				`The value of counter "${counter_name[0]}" can only be given a name in a rule of the model`,
+				`The value of counter '${counter_name[0]}' can only be given a name in a rule of the model`,
 				range,
 			);
 		const { title, min, max } = declaration(scope, agent_type, site);
@@ -127,7 +127,7 @@ export function annotate_counters(
 		const twin = Inverted_counters.twin(scope, agent_type, site);
 		if (is_at_most && twin === undefined)
 			throw new ExceptionDefn.Malformed_Decl(
-				`The running model can't tell whether counter "${counter_name[0]}" is at most ${test.value}: it has no such test itself`,
+				`The running model can't tell whether counter '${counter_name[0]}' is at most ${test.value}: it has no such test itself`,
 				range,
 			);
 		if (
@@ -137,7 +137,7 @@ export function annotate_counters(
 			max < Infinity
 		)
 			throw new ExceptionDefn.Malformed_Decl(
-				`The running model can't keep counter "${counter_name[0]}" from passing ${max}: say which value is changed, as in ${counter_name[0]}{=${min}/+=${delta}}`,
+				`The running model can't keep counter '${counter_name[0]}' from passing ${max}: say which value is changed, as in ${counter_name[0]}{=${min}/+=${delta}}`,
 				delta_range,
 			);
 		add(site, is_at_most ? undefined : test, delta);

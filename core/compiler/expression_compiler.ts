@@ -1,36 +1,49 @@
 /** Expressions with numbers in place of the names of variables and tokens. */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import type * as Loc from "../dataStructures/loc.ts";
+import * as Spelling from "../dataStructures/spelling.ts";
 import type * as Ast from "../grammar/ast.ts";
+import * as Token from "../grammar/token.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
 import type * as LDuvov from "../terms/lDuvov.ts";
 import * as Rule_agents from "./rule_agents.ts";
 import type * as Scope from "./scope.ts";
 
 export function convert_token_name(
-	{ tokens }: Scope.t,
+	{ tokens, variables, signatures }: Scope.t,
 	[name, range]: Loc.annoted<string>,
 ): number {
 	const token = tokens.get(name);
-	if (token === undefined)
-		throw new ExceptionDefn.Malformed_Decl(
-			`"${name}" is not a declared token`,
-			range,
-		);
-	return token;
+	if (token !== undefined) return token;
+	const advice = signatures.agents.finder.has(name)
+		? `, but an agent: ${name}()`
+		: variables.has(name)
+			? ", but a variable"
+			: Spelling.hint(name, tokens.keys());
+	throw new ExceptionDefn.Malformed_Decl(
+		`'${name}' is not a declared token${advice}`,
+		range,
+	);
 }
 
 export function variable_of_name(
-	{ variables }: Scope.t,
+	{ tokens, variables, signatures }: Scope.t,
 	[name, range]: Loc.annoted<string>,
 ): number {
 	const variable = variables.get(name);
-	if (variable === undefined)
-		throw new ExceptionDefn.Malformed_Decl(
-			`"${name}" is not a declared variable`,
-			range,
-		);
-	return variable;
+	if (variable !== undefined) return variable;
+	const word = Token.with_brackets(name);
+	const advice = tokens.has(name)
+		? `, but a token: |${name}| is its amount`
+		: signatures.agents.finder.has(name)
+			? `, but an agent: |${name}()| is the number of its copies`
+			: word !== undefined
+				? `. Did you mean '${word}'?`
+				: Spelling.hint(name, variables.keys());
+	throw new ExceptionDefn.Malformed_Decl(
+		`'${name}' is not a declared variable${advice}`,
+		range,
+	);
 }
 
 const translate =
@@ -44,7 +57,7 @@ const translate =
 				const id = variable_of_name(scope, [reference.id, range]);
 				if (id > max_allowed_var)
 					throw new ExceptionDefn.Malformed_Decl(
-						`Variable "${reference.id}" is not yet defined here: a variable may only use those before it`,
+						`Variable '${reference.id}' is not yet defined here: a variable may only use those before it`,
 						range,
 					);
 				return { kind: "Alg_var", id };

@@ -111,7 +111,7 @@ export function twin_declaration(counter: Ast.counter_sig): Ast.counter_sig {
 	const [min, max] = bounds.map((bound) => {
 		if (bound?.[0] === undefined)
 			throw new ExceptionDefn.Malformed_Decl(
-				`Counter "${name}" needs a least and a greatest value, since it is tested for being at most some value`,
+				`Counter '${name}' needs a least and a greatest value, since it is tested for being at most some value`,
 				range,
 			);
 		return Loc.copy_annot(bound, opposite(bound[0]));

@@ -187,12 +187,12 @@ function overwrite(
 	for (const [name] of overwrites) {
 		if (!declared.has(name))
 			throw new ExceptionDefn.Malformed_Decl(
-				`The model has no variable "${name}" that could be given another value`,
+				`The model has no variable '${name}' that could be given another value`,
 				Loc.dummy,
 			);
 		if (overwrites.filter(([other]) => other === name).length > 1)
 			throw new ExceptionDefn.Malformed_Decl(
-				`Variable "${name}" is given another value more than once`,
+				`Variable '${name}' is given another value more than once`,
 				Loc.dummy,
 			);
 	}

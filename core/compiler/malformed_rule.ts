@@ -18,14 +18,33 @@ const sides = {
 	created: "where the agent is created",
 } as const;
 
+/** What can be written on the left, behind the name of the site. */
+const remedies = {
+	linking: "[.] if it is free",
+	internal: "{#} if any will do",
+	counter: "{=0}",
+} as const;
+
 export function raise_not_enough_specified(
 	status: keyof typeof statuses,
 	side: keyof typeof sides,
 	agent_name: string,
 	[site_name, range]: Loc.annoted<string>,
 ): never {
+	const remedy = side === "left" ? `: ${site_name}${remedies[status]}` : "";
 	refuse(
-		`The ${statuses[status]} of site "${site_name}" of agent "${agent_name}" is missing ${sides[side]}`,
+		`The ${statuses[status]} of site '${site_name}' of agent '${agent_name}' is missing ${sides[side]}${remedy}`,
+		range,
+	);
+}
+
+export function raise_site_is_missing(
+	side: keyof typeof sides,
+	agent_name: string,
+	[site_name, range]: Loc.annoted<string>,
+): never {
+	refuse(
+		`Site '${site_name}' of agent '${agent_name}' is missing ${sides[side]}`,
 		range,
 	);
 }
@@ -35,7 +54,7 @@ export function raise_several_occurence_of_sit(
 	[site_name, range]: Loc.annoted<string>,
 ): never {
 	refuse(
-		`Site "${site_name}" occurs more than once in agent "${agent_name}"`,
+		`Site '${site_name}' occurs more than once in agent '${agent_name}'`,
 		range,
 	);
 }
@@ -45,7 +64,7 @@ export function raise_counter_misused(
 	[site_name, range]: Loc.annoted<string>,
 ): never {
 	refuse(
-		`Site "${site_name}" of agent "${agent_name}" is declared and used differently: as a counter here, as a port there`,
+		`Site '${site_name}' of agent '${agent_name}' is declared and used differently: as a counter here, as a port there`,
 		range,
 	);
 }
@@ -67,7 +86,7 @@ export function raise_link_should_be_removed(
 	[site_name, range]: Loc.annoted<string>,
 ): never {
 	refuse(
-		`Bond ${bond} should be made free at site "${site_name}" of agent "${agent_name}" too, since its other end will be free`,
+		`Bond ${bond} should be made free at site '${site_name}' of agent '${agent_name}' too, since its other end will be free`,
 		range,
 	);
 }

@@ -96,7 +96,7 @@ export function distinct<D>(
 		const [text, range] = name(declaration);
 		if (known.has(text))
 			throw new ExceptionDefn.Malformed_Decl(
-				`"${text}" is already declared`,
+				`'${text}' is already declared`,
 				range,
 			);
 		known.add(text);

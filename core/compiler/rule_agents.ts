@@ -69,7 +69,7 @@ function read_mixture(
 		if (agent.kind === "Absent") continue;
 		if (agent.mod !== "NoMod" && !context.is_rule)
 			throw new ExceptionDefn.Malformed_Decl(
-				`Agent "${agent.name[0]}" can't be created or removed by a pattern`,
+				`Agent '${agent.name[0]}' can't be created or removed by a pattern`,
 				agent.name[1],
 			);
 		if (agent.mod === "Create")
@@ -238,6 +238,8 @@ function scan_link(
 			port_name,
 		);
 	const { scope, left, warns_of_swaps } = context;
+	if (port_link.length === 0 && port_link_mod?.kind === "Bind")
+		warn_of_theft(scope, agent_name, port_name);
 	const [link, range] = port_link[0] ?? [any, port_name[1]];
 	const switching =
 		ports[site].switching.kind === "Erased"
@@ -250,7 +252,7 @@ function scan_link(
 	}
 	if (link.kind === "FREE" && switching.kind === "Freed")
 		throw new ExceptionDefn.Malformed_Decl(
-			`Site "${port_name[0]}" of agent "${agent_name}" can't be made free: it is free already`,
+			`Site '${port_name[0]}' of agent '${agent_name}' can't be made free: it is free already`,
 			range,
 		);
 	const tested: LDuvov.rule_link =
@@ -266,6 +268,19 @@ function scan_link(
 				}
 			: link;
 	ports[site] = { link: [tested, range], switching };
+}
+
+/** The site may have a partner, which would lose it. */
+function warn_of_theft(
+	{ warn, syntax_version }: Scope.t,
+	agent_name: string,
+	[site_name, range]: Loc.annoted<string>,
+): void {
+	const [free, any] = syntax_version === "V3" ? ["", "?"] : ["[.]", "[#]"];
+	warn(
+		range,
+		`The rule binds site '${site_name}' of agent '${agent_name}' even if it is bound, and breaks that bond: write ${site_name}${free} if it has to be free, ${site_name}${any} if this is meant`,
+	);
 }
 
 function translate_modification(

@@ -126,7 +126,7 @@ function declared_site(
 		port_int.map(([name, range]) => {
 			if (name !== undefined) return [[name, range], undefined] as const;
 			throw new ExceptionDefn.Malformed_Decl(
-				`Site "${port_name[0]}" is declared with a state that has no name`,
+				`Site '${port_name[0]}' is declared with a state that has no name`,
 				range,
 			);
 		}),
@@ -135,7 +135,7 @@ function declared_site(
 		if (link.kind === "Bond_type") return [[link.site, link.agent_type]];
 		if (link.kind === "SOME" || link.kind === "Bond")
 			throw new ExceptionDefn.Malformed_Decl(
-				`Site "${port_name[0]}" is declared with a bond in place of the sites that it may be bound to`,
+				`Site '${port_name[0]}' is declared with a bond in place of the sites that it may be bound to`,
 				range,
 			);
 		return [];
@@ -184,14 +184,14 @@ function partner_of(
 	const site = NamedDecls.elt_id(
 		sites,
 		partner_site,
-		`site name of agent "${partner_agent[0]}"`,
+		`site name of agent '${partner_agent[0]}'`,
 	);
 	const is_mutual = NamedDecls.elt_val(sites, site).partners.some(
 		([site, agent]) => site[0] === site_name && agent[0] === agent_name,
 	);
 	if (!is_mutual)
 		throw new ExceptionDefn.Malformed_Decl(
-			`Site "${site_name}" of agent "${agent_name}" may be bound to site "${partner_site[0]}" of agent "${partner_agent[0]}", but not the other way round`,
+			`Site '${site_name}' of agent '${agent_name}' may be bound to site '${partner_site[0]}' of agent '${partner_agent[0]}', but not the other way round`,
 			partner_site[1],
 		);
 	return [agent, site];

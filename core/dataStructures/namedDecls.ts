@@ -6,6 +6,7 @@ import * as ExceptionDefn from "./exceptionDefn.ts";
 import * as Failure from "./failure.ts";
 import * as JsonUtil from "./jsonUtil.ts";
 import * as Loc from "./loc.ts";
+import * as Spelling from "./spelling.ts";
 
 export type t<V> = {
 	readonly decls: readonly (readonly [name: string, value: V])[];
@@ -22,7 +23,7 @@ export function create<V>(
 	const decls = declarations.map(([[name, range], value], id) => {
 		if (forbidden.has(name) || finder.has(name))
 			throw new ExceptionDefn.Malformed_Decl(
-				`"${name}" is already declared`,
+				`'${name}' is already declared`,
 				range,
 			);
 		finder.set(name, id);
@@ -48,7 +49,7 @@ export function elt_id<V>(
 	const id = finder.get(name);
 	if (id === undefined)
 		throw new ExceptionDefn.Malformed_Decl(
-			`"${name}" is not a declared ${kind}`,
+			`'${name}' is not a declared ${kind}${Spelling.hint(name, finder.keys())}`,
 			range,
 		);
 	return id;

@@ -6,7 +6,7 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as Klexer4 from "./klexer4.ts";
 import type * as Token from "./token.ts";
 
-type t = Klexer4.t & {
+export type t = Klexer4.t & {
 	/** A text whose closing quote is missing: it holds the rest of the model. */
 	unclosed: Token.t | undefined;
 };
@@ -48,6 +48,10 @@ export function begin_line(lexer: t): boolean {
 		pass(lexer, lexer.at + 1);
 	}
 }
+
+/** Whether the next line seems to go on with this one, without a backslash between. */
+export const goes_on = (lexer: t): boolean =>
+	begin_line(lexer) && /[^%']/.test(lexer.text[lexer.at]);
 
 const blank = /[^\S\n]+|\/\/[^\n]*/y;
 /** After a backslash the next line goes on with the statement. */

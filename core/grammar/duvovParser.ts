@@ -5,6 +5,7 @@ import type * as Cst from "./cst.ts";
 import * as DuvovLexer from "./duvovLexer.ts";
 import * as Reader from "./reader.ts";
 import * as Site3 from "./site3.ts";
+import * as Slips from "./slips.ts";
 import * as Statement from "./statement.ts";
 import * as Token from "./token.ts";
 
@@ -37,6 +38,7 @@ const syntax: Reader.syntax = {
 		malformed_effect(effect.remove),
 		[rule.rate, "rule rate expected"],
 	]),
+	slips: Slips.of_older,
 	problem,
 };
 
@@ -67,12 +69,7 @@ export const model: Cst.reader = (text, file) => {
 	const statements: Cst.statement[] = [];
 	const errors: ExceptionDefn.Syntax_Error[] = [];
 	try {
-		while (DuvovLexer.begin_line(lexer)) {
-			const reader = Reader.make(syntax, file, () => DuvovLexer.token(lexer));
-			reader.construct = "Syntax error";
-			statements.push(...Statement.statement(reader));
-			if (!Reader.is_at_end(reader)) Reader.expected(reader, "a new line");
-		}
+		while (DuvovLexer.begin_line(lexer)) statements.push(...line(lexer, file));
 	} catch (error) {
 		if (!(error instanceof ExceptionDefn.Syntax_Error)) throw error;
 		errors.push(error);
@@ -86,3 +83,24 @@ export const model: Cst.reader = (text, file) => {
 	const is_complete = errors.length === 0;
 	return { statements, errors, warnings, is_complete };
 };
+
+function line(lexer: DuvovLexer.t, file: string): readonly Cst.statement[] {
+	const reader = Reader.make(syntax, file, () => DuvovLexer.token(lexer));
+	reader.construct = "Syntax error";
+	try {
+		const statements = Statement.statement(reader);
+		if (!Reader.is_at_end(reader)) Reader.expected(reader, "a new line");
+		return statements;
+	} catch (error) {
+		if (
+			!(error instanceof ExceptionDefn.Syntax_Error) ||
+			!Reader.is_at_end(reader) ||
+			!DuvovLexer.goes_on(lexer)
+		)
+			throw error;
+		throw new ExceptionDefn.Syntax_Error(
+			`${error.message}. A line that goes on in the next one ends with a \\`,
+			error.range,
+		);
+	}
+}

@@ -10,6 +10,7 @@ import * as Operator from "../dataStructures/operator.ts";
 import type * as Ast from "./ast.ts";
 import * as Mixture from "./mixture.ts";
 import * as Reader from "./reader.ts";
+import * as Token from "./token.ts";
 
 type expression = Loc.annoted<Ast.alg_expr | Ast.bool_expr>;
 
@@ -40,7 +41,8 @@ function as_condition(
 	[value, range]: expression,
 ): Loc.annoted<Ast.bool_expr> {
 	if (is_condition(value)) return [value, range];
-	const what = "a condition, and this is a number";
+	const word = value.kind === "Alg_var" && Token.with_brackets(value.id);
+	const what = word ? `'${word}'` : "a condition, and this is a number";
 	throw new ExceptionDefn.Syntax_Error(Reader.expectation(reader, what), range);
 }
 
@@ -223,7 +225,7 @@ function operand(reader: Reader.t): expression[0] | undefined {
 	if (Reader.accept(reader, open)) return amount(reader);
 	const [sites] = Marks.sites;
 	if (Reader.sees(reader, "name") && Reader.sees_mark(reader, sites, 1))
-		Reader.expected(reader, "an expression; agents are counted as in |A()|");
+		Reader.expected(reader, "an expression");
 	const variable = Reader.take(reader, "label") ?? Reader.take(reader, "name");
 	if (variable) return { kind: "Alg_var", id: variable[0] };
 	if (Reader.accept(reader, Marks.constant.true)) return { kind: "True" };

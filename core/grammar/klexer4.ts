@@ -1,6 +1,6 @@
 /** Cuts model text in the newer syntax into tokens. */
 import * as Marks from "../dataStructures/marks.ts";
-import type * as Token from "./token.ts";
+import * as Token from "./token.ts";
 
 /** A text, and how far it has been cut. */
 export type t = {
@@ -14,19 +14,9 @@ export const make = (text: string): t => ({
 	text,
 	at: 0,
 	line: 1,
-	line_start: 0,
+	// A mark of the encoding that some editors put in front is no character of the line.
+	line_start: text.startsWith("\ufeff") ? 1 : 0,
 });
-
-const directives = new Set<string>(Object.values(Marks.statement));
-const effects = new Set<string>(Object.values(Marks.effect));
-const primitives = new Set<string>([
-	...Object.values(Marks.un_alg_op),
-	...Object.values(Marks.bin_alg_op),
-	...Object.values(Marks.state_alg_op),
-	...Object.values(Marks.un_bool_op),
-	...Object.values(Marks.constant),
-	...Object.keys(Marks.synonym),
-]);
 
 /**
  * The signs of more than one character that mean the same wherever they stand.
@@ -68,6 +58,9 @@ const piece = new RegExp(
 const is_closed = (text: string): boolean =>
 	text.length > 1 && text.endsWith(text[0]);
 
+const word = (text: string, otherwise: keyof typeof Token.words): Token.kind =>
+	Token.words[otherwise].has(text) ? "mark" : otherwise;
+
 function kind(text: string): Token.kind {
 	const first = text[0];
 	if (text.startsWith(Marks.line_comment)) return "comment";
@@ -82,11 +75,11 @@ function kind(text: string): Token.kind {
 		case '"':
 			return is_closed(text) ? "string" : "unterminated_string";
 		case "%":
-			return directives.has(text) ? "mark" : "unknown_directive";
+			return word(text, "unknown_directive");
 		case "$":
-			return effects.has(text) ? "mark" : "unknown_intervention";
+			return word(text, "unknown_intervention");
 		case "[":
-			return primitives.has(text) ? "mark" : "unknown_primitive";
+			return word(text, "unknown_primitive");
 		default:
 			return long_signs.includes(text as (typeof long_signs)[number])
 				? "mark"

@@ -8,6 +8,7 @@ import * as Expression from "./expression.ts";
 import * as Klexer4 from "./klexer4.ts";
 import * as Reader from "./reader.ts";
 import * as Site4 from "./site4.ts";
+import * as Slips from "./slips.ts";
 import * as Statement from "./statement.ts";
 import * as Token from "./token.ts";
 
@@ -19,6 +20,7 @@ const syntax: Reader.syntax = {
 		"Malformed token expression, I was expecting a_0 t_0, ... , a_n t_n " +
 		"where t_i are tokens and a_i any algebraic formula",
 	messages: new Map(),
+	slips: Slips.of_newer,
 	problem: Token.problem,
 };
 
@@ -33,7 +35,7 @@ export const model: Cst.reader = (text, file) => {
 	while (!Reader.is_at_end(reader)) {
 		Reader.begin_statement(reader);
 		try {
-			statements.push(...Statement.statement(reader));
+			statements.push(...statement(reader));
 		} catch (error) {
 			if (!(error instanceof ExceptionDefn.Syntax_Error)) throw error;
 			errors.push(error);
@@ -43,6 +45,15 @@ export const model: Cst.reader = (text, file) => {
 	}
 	return { statements, errors };
 };
+
+function statement(reader: Reader.t): readonly Cst.statement[] {
+	try {
+		return Statement.statement(reader);
+	} catch (error) {
+		if (error instanceof ExceptionDefn.Syntax_Error) Reader.refuse_rest(reader);
+		throw error;
+	}
+}
 
 function reader_of(text: string, file: string): Reader.t {
 	const lexer = Klexer4.make(text);

@@ -7,6 +7,7 @@ import type * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import type * as Ast from "./ast.ts";
+import * as Slips from "./slips.ts";
 import * as Token from "./token.ts";
 
 /** Where the two syntaxes differ. */
@@ -28,6 +29,8 @@ export type syntax = {
 	 * rate, by the mark that opens it.
 	 */
 	readonly messages: ReadonlyMap<string, string>;
+	/** What may be behind an error. */
+	readonly slips: typeof Slips.of_both;
 	/** What to say of a token that is none, and nothing of the others. */
 	readonly problem: (token: Token.t) => string | undefined;
 };
@@ -44,6 +47,8 @@ export type t = {
 	readonly tokens: Token.t[];
 	/** How many of them have been read. */
 	at: number;
+	/** Those of the statement before. */
+	behind: readonly Token.t[];
 	construct: construct;
 };
 
@@ -53,11 +58,12 @@ export const make = (syntax: syntax, file: string, cut: () => Token.t): t => ({
 	cut,
 	tokens: [],
 	at: 0,
+	behind: [],
 	construct: "",
 });
 
 export function begin_statement(reader: t): void {
-	reader.tokens.splice(0, reader.at);
+	reader.behind = reader.tokens.splice(0, reader.at);
 	reader.at = 0;
 	reader.construct = "";
 }
@@ -127,14 +133,38 @@ function is_new_statement(reader: t): boolean {
  * at the innocent one behind it.
  */
 export function refuse(reader: t, message: string): never {
-	if (reader.at > 0 && (is_at_end(reader) || is_new_statement(reader))) {
-		const { file, to } = range_from(reader, reader.at - 1);
-		throw new ExceptionDefn.Syntax_Error(message, { file, from: to, to });
+	const { syntax, behind, tokens, at, file } = reader;
+	const breaks_off = at > 0 && (is_at_end(reader) || is_new_statement(reader));
+	const rest = breaks_off ? [] : [0, 1, 2].map((ahead) => next(reader, ahead));
+	const read = tokens.slice(0, at);
+	const slip = Slips.advice(
+		syntax.slips,
+		shares_line(reader) ? [...behind, ...read] : read,
+		rest,
+	);
+	if (breaks_off) {
+		const { to } = Token.range(tokens[at - 1], file);
+		const place = { file, from: to, to };
+		throw new ExceptionDefn.Syntax_Error(message + slip, place);
 	}
 	throw new ExceptionDefn.Syntax_Error(
-		reader.syntax.problem(next(reader)) ?? message,
+		(syntax.problem(rest[0]) ?? message) + (slip || Token.remedy(rest[0])),
 		range_of_next(reader),
 	);
+}
+
+/** Whether the statement begins in the line in which the one before ended. */
+const shares_line = ({ behind, tokens }: t): boolean =>
+	behind.at(-1)?.line === tokens[0].line;
+
+/**
+ * Refuses a statement that can't be read, and looks as if it belonged to the one
+ * before: nobody writes two rules in one line.
+ */
+export function refuse_rest(reader: t): void {
+	if (!shares_line(reader) || reader.tokens[0].text.startsWith("%")) return;
+	reader.at = 0;
+	refuse(reader, "I was expecting an operator or a new line");
 }
 
 /** What a message says first, then what should have stood there. */
@@ -148,11 +178,12 @@ export const expected = (reader: t, what: string): never =>
 
 /**
  * Reads something whose errors begin with this text, unless it is part of something
- * that has a message for everything.
+ * that has a message for everything. Its own message for everything goes first.
  */
 export function within<T>(reader: t, construct: construct, read: () => T): T {
 	const outer = reader.construct;
-	if (typeof outer === "string") reader.construct = construct;
+	if (typeof outer === "string" || typeof construct === "object")
+		reader.construct = construct;
 	const result = read();
 	reader.construct = outer;
 	return result;

@@ -108,19 +108,30 @@ export function declared_site(
 	};
 }
 
+const malformed_counter = {
+	message:
+		"Malformed counter signature, I was expecting something of the form 'c=0/+=5'",
+};
+
 /** `c=0/+=5` */
 function counter_signature(
 	reader: Reader.t,
 	counter_sig_name: Loc.annoted<string>,
 ): Ast.counter_sig {
 	const start = reader.at - 1;
-	const test = Site4.counter_test(reader);
-	Reader.expect(reader, Marks.becomes);
-	Reader.expect(reader, Marks.counter.change);
-	const counter_sig_max = Reader.integer(reader, "the greatest value");
+	const [test, counter_sig_max] = Reader.within(
+		reader,
+		malformed_counter,
+		() => {
+			const test = Site4.counter_test(reader);
+			Reader.expect(reader, Marks.becomes);
+			Reader.expect(reader, Marks.counter.change);
+			return [test, Reader.integer(reader, "the greatest value")] as const;
+		},
+	);
 	if (test?.[0].kind !== "CEQ")
 		throw new ExceptionDefn.Syntax_Error(
-			"Malformed counter signature, I was expecting something of the form 'c=0/+=5'",
+			malformed_counter.message,
 			Reader.range_from(reader, start),
 		);
 	const { value } = test[0];

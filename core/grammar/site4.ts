@@ -80,7 +80,7 @@ function refuse_word_as_link(reader: Reader.t): void {
 		throw new ExceptionDefn.Syntax_Error(
 			Reader.expectation(
 				reader,
-				"a link such as [.], [1], [_] or [site.Agent]",
+				`a link such as [.], [1], [_] or [site.Agent]. States stand in braces: {${text.slice(1, -1)}}`,
 			),
 			Reader.range_of_next(reader),
 		);
@@ -149,7 +149,7 @@ export function link_type(reader: Reader.t): Loc.annoted<Ast.link> {
 function declared_states(reader: Reader.t): states {
 	const port_int: Loc.annoted<string>[] = [];
 	while (!Reader.sees_mark(reader, Marks.in_state[1]))
-		port_int.push(Reader.name(reader, "a state or '}'"));
+		port_int.push(Reader.name(reader, "a state or '}', as in {u p}"));
 	return { port_int, port_int_mod: undefined };
 }
 
@@ -180,7 +180,8 @@ export function counter(
 ): Ast.counter {
 	const test = counter_test(reader);
 	const changes = !test || Reader.accept(reader, Marks.becomes);
-	if (changes) Reader.expect(reader, Marks.counter.change);
+	if (changes)
+		Reader.expect(reader, Marks.counter.change, "a change such as +=1");
 	const counter_delta: Loc.annoted<number> = changes
 		? Reader.integer(reader, "the change of the counter")
 		: [0, counter_name[1]];

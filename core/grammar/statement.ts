@@ -51,8 +51,21 @@ function definition(reader: Reader.t): Ast.parsing_compil["variables"][number] {
 	return Reader.within(
 		reader,
 		`Illegal definition of variable '${name[0]}'`,
-		() => [name, Expression.number(reader)],
+		() => [name, value(reader)],
 	);
+}
+
+/** One that is missing is not the label of the next rule. */
+function value(reader: Reader.t): Loc.annoted<Ast.alg_expr> {
+	const [{ line, kind }, agent] = [0, 1].map((n) => Reader.next(reader, n));
+	if (
+		kind === "label" &&
+		line > Reader.next(reader, -1).line &&
+		line === agent.line &&
+		is_agent(reader, 1)
+	)
+		Reader.expected(reader, "an expression");
+	return Expression.number(reader);
 }
 
 function initial_state(reader: Reader.t): Ast.init_statement {
@@ -68,10 +81,10 @@ function initial_state(reader: Reader.t): Ast.init_statement {
 }
 
 /** A name alone is a token's. */
-const is_agent = (reader: Reader.t): boolean =>
-	Reader.sees(reader, "name")
-		? Reader.sees_mark(reader, Marks.sites[0], 1)
-		: Mixture.begins(reader);
+const is_agent = (reader: Reader.t, ahead = 0): boolean =>
+	Reader.sees(reader, "name", ahead)
+		? Reader.sees_mark(reader, Marks.sites[0], ahead + 1)
+		: Reader.sees_mark(reader, Marks.agent.absent, ahead);
 
 function configuration(reader: Reader.t): Configuration.declaration {
 	const string = (what: string) =>
@@ -156,9 +169,16 @@ function side(
 ): readonly [Ast.mixture, readonly Ast.token_change[]] {
 	const mixture = Mixture.begins(reader) ? Mixture.mixture(reader) : [];
 	const tokens: Ast.token_change[] = [];
-	if (Reader.accept(reader, Marks.rule.tokens))
-		do tokens.push(token_change(reader));
-		while (Reader.accept(reader, reader.syntax.between_token_changes));
+	if (!Reader.accept(reader, Marks.rule.tokens)) return [mixture, tokens];
+	const { between_token_changes, malformed_token_change } = reader.syntax;
+	do tokens.push(token_change(reader));
+	while (Reader.accept(reader, between_token_changes));
+	// What the other syntax has between them.
+	if (
+		Reader.sees_mark(reader, Marks.separator) ||
+		Reader.sees_mark(reader, Marks.older.between_token_changes)
+	)
+		Reader.refuse(reader, malformed_token_change);
 	return [mixture, tokens];
 }
 
@@ -174,7 +194,7 @@ function rate(
 	reader: Reader.t,
 ): readonly [Ast.rate, LDuvov.unary_rate<Ast.rate> | undefined] {
 	const [open, close] = Marks.unary_rate;
-	const binary = Expression.number(reader);
+	const binary = value(reader);
 	if (!Reader.accept(reader, open)) return [binary, undefined];
 	const rate = Expression.number(reader);
 	const max_distance = Reader.accept(reader, Marks.rule.distance)
@@ -199,7 +219,9 @@ function intervention(reader: Reader.t): Loc.annoted<Ast.perturbation> {
 		: undefined;
 	const { set, until } = Marks.older;
 	const condition =
-		Reader.sees_mark(reader, do_word) || Reader.sees_mark(reader, set)
+		Reader.sees_mark(reader, do_word) ||
+		Reader.sees_mark(reader, set) ||
+		begins_effect(reader)
 			? undefined
 			: Expression.condition(reader);
 	if (!Reader.accept(reader, set)) Reader.expect(reader, do_word);
@@ -220,6 +242,9 @@ const opposite = (
 ): Loc.annoted<Ast.bool_expr> =>
 	Loc.copy_annot(operand, { kind: "Unary_bool", op: "NOT", operand });
 
+const begins_effect = (reader: Reader.t): boolean =>
+	Reader.next(reader).text.startsWith("$");
+
 /** At least one effect; a name that no agent has begins the setting of a token. */
 export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
 	const effects: Ast.modif_expr[] = [];
@@ -227,7 +252,7 @@ export function effects(reader: Reader.t): readonly Ast.modif_expr[] {
 		effects.push(Reader.opened(reader, () => effect(reader)));
 		Reader.accept(reader, Marks.end_of_effect);
 	} while (
-		Reader.next(reader).text.startsWith("$") ||
+		begins_effect(reader) ||
 		(Reader.sees(reader, "name") && !is_agent(reader))
 	);
 	return effects;

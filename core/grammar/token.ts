@@ -1,5 +1,23 @@
 /** The pieces that model text is cut into before it is read. */
 import type * as Loc from "../dataStructures/loc.ts";
+import * as Marks from "../dataStructures/marks.ts";
+import * as Spelling from "../dataStructures/spelling.ts";
+
+/** The words that begin with a sign of their own, by what any other such word is. */
+export const words = {
+	unknown_directive: new Set<string>(Object.values(Marks.statement)),
+	unknown_intervention: new Set<string>(Object.values(Marks.effect)),
+	unknown_primitive: new Set<string>(
+		[
+			...Object.values(Marks.un_alg_op),
+			...Object.values(Marks.bin_alg_op),
+			...Object.values(Marks.state_alg_op),
+			...Object.values(Marks.un_bool_op),
+			...Object.values(Marks.constant),
+			...Object.keys(Marks.synonym),
+		].filter((word) => word.startsWith(Marks.in_link[0])),
+	),
+} as const;
 
 /** What the text may hold that is no token, and how the modeller is told. */
 export const problems = {
@@ -54,3 +72,35 @@ export const problem = ({ kind, text }: t): string | undefined =>
 	Object.hasOwn(problems, kind)
 		? problems[kind as problem] + text.replace(/^['"]/, "")
 		: undefined;
+
+/** Signs that text processors and papers put in the place of those on the keyboard. */
+const typed: ReadonlyMap<string, string> = new Map(
+	Object.entries({
+		"'": "‘’‚`´",
+		'"': "“”„«»",
+		"-": "−–—",
+		"*": "×·∙",
+		"&&": "&",
+		"->": "→⟶",
+		"<->": "↔⇌⇄",
+	}).flatMap(([plain, others]) =>
+		[...others].map((sign) => [sign, plain] as const),
+	),
+);
+
+/** Ends the message about what is no token: what may have been meant. */
+export function remedy({ kind, text }: t): string {
+	if (kind === "unknown_character") {
+		const plain = typed.get(text);
+		return plain === undefined ? "" : `. It is typed as ${plain}`;
+	}
+	if (!Object.hasOwn(words, kind)) return "";
+	const known = [...words[kind as keyof typeof words]];
+	return Spelling.hint(text, known) || `. There are ${known.join(", ")}`;
+}
+
+/** `[T]` for `T`: the word of the language that was written without its brackets. */
+export function with_brackets(name: string): string | undefined {
+	const word = Marks.within(Marks.in_link, name);
+	return words.unknown_primitive.has(word) ? word : undefined;
+}

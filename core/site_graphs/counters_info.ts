@@ -60,7 +60,7 @@ export function get_conversion_info(counter: counter_sig): conversion_info {
 	if (origin.kind === "From_clte_elimination") return origin.conversion;
 	const [name, range] = counter_sig_name;
 	throw new ExceptionDefn.Internal_Error(
-		`Counter "${name}" follows no other counter`,
+		`Counter '${name}' follows no other counter`,
 		range,
 	);
 }
@@ -114,7 +114,7 @@ export function get_counter_sig(
 	);
 	if (info !== undefined) return of_counter_info(name, info);
 	throw new ExceptionDefn.Internal_Error(
-		`Site "${name}" of agent "${Signature.print_agent(signatures, agent)}" is no counter`,
+		`Site '${name}' of agent '${Signature.print_agent(signatures, agent)}' is no counter`,
 	);
 }
 

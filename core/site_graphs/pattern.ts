@@ -80,7 +80,7 @@ export const already_specified = (
 	site: number,
 ): ExceptionDefn.Malformed_Decl =>
 	new ExceptionDefn.Malformed_Decl(
-		`Site "${Signature.print_site(signatures, type, site)}" of agent ` +
+		`Site '${Signature.print_site(signatures, type, site)}' of agent ` +
 			`${Signature.print_agent(signatures, type)} (${id}) is already specified`,
 		Loc.dummy,
 	);

@@ -92,7 +92,7 @@ export const num_of_site = (
 		site_name,
 		agent_name === undefined
 			? "site name"
-			: `site name of agent "${agent_name}"`,
+			: `site name of agent '${agent_name}'`,
 	);
 
 export const site_of_num = (sites: t, site: number): string =>
@@ -120,7 +120,7 @@ export function num_of_internal_state(
 	return NamedDecls.elt_id(
 		internal_state,
 		state_name,
-		`internal state of site "${site_name}"`,
+		`internal state of site '${site_name}'`,
 	);
 }
 
