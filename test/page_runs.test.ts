@@ -191,6 +191,11 @@ test("dead tools lose the run, and new ones have the model", async () => {
 	const others = page.State_project.add_project("other");
 	await page.start_simulation(others);
 	tools[0].die("out of memory");
+	// What was drawn of it stays, and nobody asks the new tools for it.
+	await vi.waitFor(() => expect(tools[2].files()).toEqual(tools[0].files()));
+	page.State_ui.show_tab(project, "Editor");
+	page.State_project.select_project(project);
+	expect(tools[2].asked).not.toContain("simulation_info");
 	expect(project.run.value).toMatchObject({ state: "Failed" });
 	expect(State_error.errors(project)).toEqual([
 		{ severity: "error", text: expect.stringMatching("out of memory") },
@@ -198,8 +203,6 @@ test("dead tools lose the run, and new ones have the model", async () => {
 	expect(others.run.value).toMatchObject({ state: "Running" });
 	await page.start_simulation(project);
 	expect(project.run.value).toMatchObject({ state: "Running" });
-	expect(tools).toHaveLength(3);
-	expect(tools[2].files()).toEqual(tools[0].files());
 	// Tools that die of the text get no second chance until it changes.
 	const [file] = project.files.value;
 	const release = tools[2].hold("project_parse");
@@ -211,11 +214,17 @@ test("dead tools lose the run, and new ones have the model", async () => {
 });
 
 test.each([
-	["[T] > 100", { time: 100 }],
-	["[E] > 2e6", { events: 2_000_001 }],
-	["[T] > 100 || |A()| > 3", { time: 100 }],
-	["[T] >", {}],
-])("%s has the limit %j", async (condition, limit) => {
-	const { State_simulation } = await open_page();
-	expect(State_simulation.limit(condition)).toEqual(limit);
-});
+	["[T] > 100", { time: 100 }, 1],
+	["[T] > 2 || |A()| > 3", { time: 2 }, 0.02],
+	["[T] > -1", { time: -1 }, 1],
+	["[E] > 2e6", { events: 2_000_001 }, 1],
+	["[T] >", {}, 1],
+])(
+	"%s has the limit %j, with a point every %s",
+	async (pause_condition, limit, period) => {
+		const { project, State_project, State_simulation } = await open_page();
+		expect(State_simulation.limit(pause_condition)).toEqual(limit);
+		State_project.update_parameters(project, { pause_condition });
+		expect(State_simulation.proposed_plot_period(project)).toBe(period);
+	},
+);

@@ -2,9 +2,6 @@
  * A run behind the page. It goes on in short slices, and whoever asks for something is
  * served between two of them: then the run stands still.
  */
-import * as Eval from "../compiler/eval.ts";
-import * as Named_model from "../compiler/named_model.ts";
-import * as Scope from "../compiler/scope.ts";
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import * as Marks from "../dataStructures/marks.ts";
@@ -21,26 +18,17 @@ import * as Reports from "../simulation/reports.ts";
 import * as Schedule from "../simulation/schedule.ts";
 import * as Start from "../simulation/start.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
-import * as Configuration from "../terms/configuration.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Trace_file from "../trace/trace_file.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import * as Long_plot from "./long_plot.ts";
 import * as Pause_condition from "./pause_condition.ts";
+import type * as Project_model from "./project_model.ts";
 import * as Results from "./results.ts";
 
-/** A model that runs can start from; none of them changes it. */
-export type model = Eval.compiled & {
-	readonly sharing: Pattern.sharing_level;
-	readonly conf: Configuration.t;
-	/** The observables as the model text has them. */
-	readonly legend: readonly string[];
-	readonly warnings: readonly Result_util.message[];
-};
-
 export type t = {
-	readonly model: model;
+	readonly model: Project_model.t;
 	/** With the seed that it has taken. */
 	readonly parameter: Api_types_j.simulation_parameter & {
 		readonly simulation_seed: number;
@@ -65,68 +53,9 @@ export type pause = () => Promise<void>;
 /** So many milliseconds the run goes on before others are served. */
 const slice = 10;
 
-// From text to run
-
-/** Compiles the model, or tells all its mistakes and warnings. */
-export async function parse(
-	{
-		pattern_sharing: sharing,
-		ast,
-		variable_overwritten,
-	}: Api_types_j.project_parse,
-	pause: pause,
-): Promise<Result_util.t<model>> {
-	const warnings: Result_util.message[] = [];
-	const outputs: Scope.outputs = (output) => {
-		if (output.kind === "Warning")
-			warnings.push({
-				severity: "warning",
-				text: output.message,
-				...(output.range && { range: output.range }),
-			});
-	};
-	try {
-		const named = Named_model.of_ast(
-			ast,
-			Scope.reported(outputs),
-			"V4",
-			variable_overwritten,
-		);
-		const { conf } = Configuration.parse(named.configurations);
-		const compiled = await Eval.compile(
-			{ outputs, pause, sharing, start_time: Schedule.start_time({}, conf) },
-			named,
-		);
-		const { legend } = named;
-		return Result_util.ok({ ...compiled, sharing, conf, legend, warnings });
-	} catch (error) {
-		const mistakes = ExceptionDefn.all_of(error);
-		return Result_util.error([
-			...mistakes.map(Result_util.message_of_exception),
-			...warnings,
-		]);
-	}
-}
-
-/** What the person who wrote the model is told of it. */
-export function describe({
-	conf,
-	warnings,
-}: model): Api_types_j.simulation_model {
-	const { limit, plot_period, seed } = conf;
-	return {
-		warnings,
-		plot_period: plot_period?.kind === "DT" ? plot_period.time : undefined,
-		pause_condition:
-			limit &&
-			(limit.kind === "DT" ? `[T] > ${limit.time}` : `[E] > ${limit.events}`),
-		seed,
-	};
-}
-
 /** The run at its first instant. `pause` lets others go first while the mixture is filled. */
 export async function start(
-	model: model,
+	model: Project_model.t,
 	parameter: Api_types_j.simulation_parameter,
 	pause: pause,
 ): Promise<t> {
@@ -240,7 +169,9 @@ function do_slice(run: t): void {
 function rest_at_end(run: t): void {
 	const { state } = run;
 	const { time, events } = state.graph.counter;
-	switch (state.end) {
+	const { end } = state;
+	if (end === "Time_limit" || end === "Event_limit") state.end = undefined;
+	switch (end) {
 		case "Time_limit": {
 			// The event that has been drawn comes later.
 			state.is_waiting = true;
@@ -322,30 +253,35 @@ export function intervene(run: t, text: string): string {
 		throw new Failure.Failure("The run is over and can't be changed");
 	const effects = Kparser4.standalone_effect_list(text);
 	const { graph } = state;
+	const { counter } = graph;
+	const { time, max_time } = counter;
+	const { time_correction } = counter.stat;
 	const is_stuck = state.end === "Deadlock";
 	// The plot of a run in which nothing can happen has gone on to its next point.
 	if (is_stuck)
-		graph.counter.time = Math.max(
-			graph.counter.time,
-			Long_plot.last_time(results.plot) ?? graph.counter.time,
-		);
-	// Effects at a limit come after it.
-	if (Counter.time_percentage(graph.counter) === 1)
-		graph.counter.max_time = undefined;
-	const answer: string[] = [];
-	results.answer = answer;
+		counter.time = Math.max(time, Long_plot.last_time(results.plot) ?? time);
+	// What is done at a limit comes after it.
+	if (Counter.time_percentage(counter) === 1) counter.max_time = undefined;
 	try {
-		const done = Evaluator.do_interactive_directives(state, effects);
-		const entry = Initial_inputs.print_modifications(graph, done.effects);
+		const { printed, result } = Results.apart(results, () =>
+			Evaluator.do_interactive_directives(state, effects),
+		);
+		const entry = Initial_inputs.print_modifications(graph, result.effects);
 		modifications.push(entry);
-		results.answer = undefined;
 		Results.log(results, entry.trimEnd());
-	} finally {
-		results.answer = undefined;
+		if (is_stuck && Activities.activity(graph) > 0)
+			run.rest = paused("The intervention lets the run go on.");
+		return printed;
+	} catch (error) {
+		const has_begun = counter.stat.time_correction > time_correction;
+		if (has_begun)
+			Results.log(
+				results,
+				"An intervention has failed after its first effects",
+			);
+		else Object.assign(counter, { time, max_time });
+		throw error;
 	}
-	if (is_stuck && Activities.activity(graph) > 0)
-		run.rest = paused("The intervention lets the run go on.");
-	return answer.join("\n");
 }
 
 // What it has to tell

@@ -1,73 +1,57 @@
 /**
- * The plot of a run that may go on for hours. Its lines stand in pages of plain
- * numbers. In every stretch of lines, each column is marked with its lowest and its
- * highest value, so that the peaks among millions of lines are found at once.
+ * The plot of a run that may go on for hours. Its lines stand in pages of plain numbers.
+ * Stretches of lines, and longer ones made of two, are marked with the lines in which each
+ * column is lowest and highest: so the peaks among millions of lines are found at once.
  */
 import type * as Nbr from "../dataStructures/nbr.ts";
 import * as Plot from "../simulation/plot.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 
-type page = {
-	/** Line by line: the time, then each observable; NaN where there is no value. */
-	readonly values: Float64Array;
-	/** By stretch, then by column: which line of the stretch has this value. */
-	readonly lowest: Uint8Array;
-	readonly highest: Uint8Array;
-};
-
-const lines_of_page = 1024;
-const lines_of_stretch = 64;
-
 export type t = {
 	readonly legend: readonly string[];
 	readonly columns: number;
-	readonly pages: page[];
+	/** Line by line: the time, then each observable; NaN where there is no value. */
+	readonly pages: Float64Array[];
 	/** How many lines there are. */
 	length: number;
+	/** By level: the marks of its stretches, two for each column. */
+	readonly marks: number[][];
 };
+
+const lines_of_page = 1024;
+
+/** Each level has stretches twice as long as the one before. */
+const lines_of_stretch = (level: number): number => 64 << level;
 
 export const create = (legend: readonly string[]): t => ({
 	legend,
 	columns: 1 + legend.length,
 	pages: [],
 	length: 0,
+	marks: [],
 });
 
 export const numbers = ({ length, columns }: t): number => length * columns;
 
 export function add(plot: t, line: readonly Nbr.t[]): void {
-	const { columns, pages } = plot;
+	const { columns, pages, marks } = plot;
 	const place = plot.length % lines_of_page;
-	if (place === 0) {
-		const marks = (columns * lines_of_page) / lines_of_stretch;
-		pages.push({
-			values: new Float64Array(columns * lines_of_page),
-			lowest: new Uint8Array(marks),
-			highest: new Uint8Array(marks),
-		});
-	}
-	const { values, lowest, highest } = pages[pages.length - 1];
-	const in_stretch = place % lines_of_stretch;
-	const stretch = (place - in_stretch) / lines_of_stretch;
-	for (let column = 0; column < columns; column++) {
-		const value = Number(line[column].value);
-		values[place * columns + column] = value;
-		const mark = stretch * columns + column;
-		const marked = (marks: Uint8Array): number =>
-			values[(stretch * lines_of_stretch + marks[mark]) * columns + column];
-		if (is_more(-value, -marked(lowest))) lowest[mark] = in_stretch;
-		if (is_more(value, marked(highest))) highest[mark] = in_stretch;
-	}
+	if (place === 0) pages.push(new Float64Array(columns * lines_of_page));
+	const page = pages[pages.length - 1];
+	for (let column = 0; column < columns; column++)
+		page[place * columns + column] = Number(line[column].value);
 	plot.length++;
+	for (let level = 0; plot.length % lines_of_stretch(level) === 0; level++) {
+		if (level === marks.length) marks.push([]);
+		const start = plot.length - lines_of_stretch(level);
+		for (let column = 0; column < columns; column++)
+			for (const sign of [-1, 1] as const)
+				marks[level].push(peak(plot, column, start, plot.length, sign));
+	}
 }
 
-const is_more = (value: number, than: number): boolean =>
-	value > than || Number.isNaN(than);
-
 const value = ({ pages, columns }: t, line: number, column: number): number =>
-	pages[Math.floor(line / lines_of_page)].values[
-		(line % lines_of_page) * columns + column
-	];
+	pages[(line / lines_of_page) | 0][(line % lines_of_page) * columns + column];
 
 /** Nothing before the first line. */
 export const last_time = (plot: t): number | undefined =>
@@ -135,30 +119,48 @@ function peak(
 	let found = from;
 	let best = Number.NaN;
 	for (let line = from; line < to; ) {
-		const is_whole =
-			line % lines_of_stretch === 0 && line + lines_of_stretch <= to;
-		const candidate = is_whole ? marked(plot, column, line, sign) : line;
+		const level = longest_marked(plot, line, to);
+		const candidate =
+			level < 0 ? line : marked(plot, level, line, column, sign);
 		const height = sign * value(plot, candidate, column);
-		if (is_more(height, best)) {
+		if (height > best || Number.isNaN(best)) {
 			best = height;
 			found = candidate;
 		}
-		line += is_whole ? lines_of_stretch : 1;
+		line += level < 0 ? 1 : lines_of_stretch(level);
 	}
 	return found;
 }
 
-/** The same for the stretch that begins there. */
-function marked(
-	{ pages, columns }: t,
-	column: number,
+/** The level of the longest stretch from this line that is marked; -1 without any. */
+function longest_marked(
+	{ marks, columns }: t,
 	line: number,
-	sign: 1 | -1,
+	to: number,
 ): number {
-	const { lowest, highest } = pages[Math.floor(line / lines_of_page)];
-	const stretch = (line % lines_of_page) / lines_of_stretch;
-	return line + (sign === 1 ? highest : lowest)[stretch * columns + column];
+	let level = -1;
+	for (;;) {
+		const lines = lines_of_stretch(level + 1);
+		const is_marked =
+			line % lines === 0 &&
+			line + lines <= to &&
+			(line / lines + 1) * 2 * columns <= (marks[level + 1]?.length ?? 0);
+		if (!is_marked) return level;
+		level++;
+	}
 }
+
+const marked = (
+	{ marks, columns }: t,
+	level: number,
+	line: number,
+	column: number,
+	sign: 1 | -1,
+): number =>
+	marks[level][
+		2 * ((line / lines_of_stretch(level)) * columns + column) +
+			Number(sign === 1)
+	];
 
 // For files
 

@@ -18,8 +18,8 @@ export type t = {
 	/** By the name of a file: what interventions have printed to it, species too. */
 	readonly file_lines: Map<string, string[]>;
 	readonly log: string[];
-	/** Takes what the log would get while an intervention of the user is applied. */
-	answer: string[] | undefined;
+	/** Takes in what the log would get while somebody wants it for himself. */
+	apart: string[] | undefined;
 	/** The steps of the trace as JSON. */
 	readonly trace: string[];
 	/** About so many bytes are kept besides the plot. */
@@ -32,7 +32,7 @@ export const create = (legend: readonly string[]): t => ({
 	flux_maps: [],
 	file_lines: new Map(),
 	log: [],
-	answer: undefined,
+	apart: undefined,
 	trace: [],
 	bytes: 0,
 });
@@ -102,7 +102,21 @@ export const flux_map_name = (
 	);
 
 export const log = (results: t, text: string): void =>
-	keep(results, results.answer ?? results.log, text);
+	keep(results, results.apart ?? results.log, text);
+
+/** Does something, and keeps what that prints out of the log. */
+export function apart<R>(
+	results: t,
+	work: () => R,
+): { readonly result: R; readonly printed: string } {
+	const printed: string[] = [];
+	results.apart = printed;
+	try {
+		return { result: work(), printed: printed.join("\n") };
+	} finally {
+		results.apart = undefined;
+	}
+}
 
 /** A text takes some room besides its characters. */
 const bytes_of_text = 32;

@@ -10,6 +10,7 @@ import * as Archive from "./archive.ts";
 import * as Duvov_facade from "./duvov_facade.ts";
 import * as Long_plot from "./long_plot.ts";
 import type * as Manager from "./manager.ts";
+import * as Project_model from "./project_model.ts";
 import * as Results from "./results.ts";
 
 export type t<ast = Ast.parsing_compil> = Manager.simulator & {
@@ -21,7 +22,7 @@ export type t<ast = Ast.parsing_compil> = Manager.simulator & {
 
 /** `pause` lets others go first. */
 export function manager(pause: Duvov_facade.pause): t {
-	let model: Manager.answer<Duvov_facade.model> | undefined;
+	let model: Manager.answer<Project_model.t> | undefined;
 	let run: Duvov_facade.t | undefined;
 	/** The load and the start that are at work. One that finds another there gives up. */
 	let load: object | undefined;
@@ -56,11 +57,11 @@ export function manager(pause: Duvov_facade.pause): t {
 		simulation_load: async (project) => {
 			const this_load = {};
 			load = this_load;
-			model = Duvov_facade.parse(
+			model = Project_model.parse(
 				project,
 				pause_while(() => load === this_load),
 			);
-			return Result_util.map(await model, Duvov_facade.describe);
+			return Result_util.map(await model, ({ description }) => description);
 		},
 
 		simulation_start: async (parameter) => {

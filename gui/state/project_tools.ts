@@ -61,14 +61,14 @@ export function replace(project: Project.t): boolean {
 
 /** New tools get the text at once, unless it may be the text that has killed the old ones. */
 function lose(project: Project.t, reason: string): void {
-	const run = project.run.peek();
+	const had_run = project.run.peek().state !== "Idle";
 	const was_compiling = project.is_compiling.peek();
 	stop(project);
 	batch(() => {
 		project.is_compiling.value = false;
-		if (run.state !== "Idle")
+		if (had_run)
 			project.run.value = {
-				...run,
+				...Project.no_run,
 				state: "Failed",
 				reason: "The run is lost with the tools that it was in.",
 			};

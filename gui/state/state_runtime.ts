@@ -19,7 +19,7 @@ export type spec = {
 const web_worker: spec = {
 	id: "RuzedUvAraDuzera",
 	label: "In the background",
-	create_manager: () => Result_util.ok(Runtime_web_workers.embedded()),
+	create_manager: () => Result_util.ok(Runtime_web_workers.web_workers()),
 };
 
 const embedded: spec = {

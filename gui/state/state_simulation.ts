@@ -19,7 +19,7 @@ import * as State_error from "./state_error.ts";
 import * as State_project from "./state_project.ts";
 
 /** While a run is shown, it is asked anew whenever something else of it is looked at. */
-export const init = (): (() => void) =>
+export function init(): void {
 	effect(() => {
 		const project = State_project.current.value;
 		if (project === undefined) return;
@@ -30,6 +30,7 @@ export const init = (): (() => void) =>
 			if (info !== undefined && state !== "Starting") follow(project);
 		});
 	});
+}
 
 // What the fields show in grey: it holds while they are empty
 
@@ -39,8 +40,9 @@ export const proposed_pause_condition = (project: Project.t): string =>
 /** What the simulator takes if nobody has said anything. */
 export function proposed_plot_period(project: Project.t): number {
 	const { time } = limit(pause_condition(project));
+	const wishes = { limit: time && Math.max(time, 0) };
 	const conf = Configuration.default_configuration;
-	const { plot_period } = Schedule.counter({ limit: time }, conf, 0, 0);
+	const { plot_period } = Schedule.counter(wishes, conf, 0, 0);
 	const usual = plot_period.kind === "DT" ? plot_period.time : 1;
 	return project.model.value.plot_period ?? usual;
 }
