@@ -103,6 +103,8 @@ export function number_texts(values: readonly number[]): readonly string[] {
 	return longest(scientific) < longest(plain) ? scientific : plain;
 }
 
+export const number_text = (value: number): string => number_texts([value])[0];
+
 const number_format = new Intl.NumberFormat("en", {
 	maximumSignificantDigits: 15,
 	useGrouping: "min2",

@@ -8,7 +8,7 @@ import {
 	treemap,
 } from "d3-hierarchy";
 import * as Axis from "./axis.ts";
-import * as Label_places from "./label_places.ts";
+import type * as Frame from "./frame.ts";
 import * as Mixture from "./mixture.ts";
 import type * as Sheet from "./sheet.ts";
 
@@ -21,22 +21,17 @@ export type choices = {
 	readonly skipped: number;
 };
 
-export type box = {
-	readonly x: number;
-	readonly y: number;
-	readonly width: number;
-	readonly height: number;
-};
-
-export type part = box &
+export type part = Frame.box &
 	Mixture.part & {
 		/** Empty where it has no room. */
 		readonly name: string;
 	};
 
-export type cell = box & {
+export type cell = Frame.box & {
 	/** One, or all that are too small. */
 	readonly species: readonly Mixture.species[];
+	/** `14 copies of 2 R, L` */
+	readonly name: string;
 	/** Stands above the parts; empty where it has no room. */
 	readonly title: string;
 	readonly parts: readonly part[];
@@ -105,30 +100,38 @@ export function make(
 			cell.depth === 0 ? 0 : has_title(cell) ? title_height : 1,
 		);
 	const root = place(hierarchy<node>({ children }).sum((n) => n.amount ?? 0));
+	const has_room_in =
+		(width: number) =>
+		(text: string): boolean =>
+			width_of(text) + em <= width;
 	return (root.children ?? []).map((cell) => {
 		const { species = [] } = cell.data;
-		const room = cell.x1 - cell.x0 - em;
+		const title = has_title(cell)
+			? titles(species).find(has_room_in(cell.x1 - cell.x0))
+			: undefined;
 		return {
 			...box(cell),
 			species,
-			title: has_title(cell)
-				? Label_places.shortened(title(species), room, width_of)
-				: "",
+			name: name(species),
+			title: title ?? "",
 			parts: (cell.children ?? []).flatMap((child) => {
 				const { part } = child.data;
 				if (part === undefined) return [];
 				const place = box(child);
-				const has_room = place.height > 1.3 * em && place.width > 2 * em;
-				const name = has_room
-					? Label_places.shortened(part_name(part), place.width - em, width_of)
-					: "";
+				const texts = place.height > 1.3 * em ? part_names(part) : [];
+				const name = texts.find(has_room_in(place.width)) ?? "";
 				return [{ ...place, ...part, name }];
 			}),
 		};
 	});
 }
 
-const box = <T>({ x0, y0, x1, y1 }: HierarchyRectangularNode<T>): box => ({
+const box = <T>({
+	x0,
+	y0,
+	x1,
+	y1,
+}: HierarchyRectangularNode<T>): Frame.box => ({
 	x: x0,
 	y: y0,
 	width: x1 - x0,
@@ -177,17 +180,50 @@ function all_parts(
 
 // Texts
 
-const number = (value: number): string => Axis.number_texts([value])[0];
+/** Stands above the map. */
+export function title(
+	{ time, species, parts, tokens }: Mixture.t,
+	skipped: number,
+): string {
+	const agents = parts.reduce((sum, { count }) => sum + count, 0);
+	const left_out =
+		skipped === 0 ? "" : `${number(species.length - skipped)} of `;
+	const quantities = [
+		`${left_out}${number(species.length)} species`,
+		`${number(agents)} agents`,
+		...tokens.map(([name, quantity]) => `${number(quantity)} ${name}`),
+	];
+	return `Time ${number(time)}: ${quantities.join(", ")}`;
+}
 
-const title = (species: readonly Mixture.species[]): string =>
+const number = Axis.number_text;
+
+const copies = (count: number): string =>
+	count === 1 ? "1 copy" : `${number(count)} copies`;
+
+/** The shorter ones are for small cells. */
+const titles = (species: readonly Mixture.species[]): readonly string[] =>
 	species.length === 1
-		? number(species[0].copies)
-		: `${number(species.length)} more species`;
+		? [copies(species[0].copies), number(species[0].copies)]
+		: [`${number(species.length)} more species`, number(species.length)];
+
+/** `14 copies of 2 R, L` */
+export const name = (species: readonly Mixture.species[]): string =>
+	species.length === 1
+		? `${copies(species[0].copies)} of ${species[0].parts.map(part_name).join(", ")}`
+		: titles(species)[0];
 
 /** `2 Receptor` */
 const part_name = ({ kind, count }: Mixture.part): string =>
 	count === 1 ? kind : `${number(count)} ${kind}`;
 
-/** `2 Receptor, Ligand` */
-export const name = (parts: readonly Mixture.part[]): string =>
-	parts.map(part_name).join(", ");
+/** Few letters are enough to recognise a name by. */
+const part_names = (part: Mixture.part): readonly string[] => {
+	const name = part_name(part);
+	const start = name.length - part.kind.length;
+	const shorter = [6, 4].filter((letters) => letters + 1 < part.kind.length);
+	return [
+		name,
+		...shorter.map((letters) => `${name.slice(0, start + letters)}…`),
+	];
+};

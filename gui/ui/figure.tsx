@@ -22,7 +22,7 @@ export function Figure({
 	children,
 }: {
 	name: string;
-	class: string;
+	class?: string;
 	children: (sheet: Sheet.t) => ComponentChildren;
 }) {
 	const box = useRef<HTMLElement>(null);

@@ -3,6 +3,7 @@ import * as Axis from "../../core/drawing/axis.ts";
 import * as Plot_layout from "../../core/drawing/plot_layout.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
 import type * as Plot from "../../core/simulation/plot.ts";
+import * as Colours from "./colours.ts";
 import { Figure } from "./figure.tsx";
 
 type props = {
@@ -43,11 +44,7 @@ function Drawing({
 				{written(x_title)}
 			</g>
 			{series.map(({ column, place, line, marks, leader, name }) => (
-				<g
-					key={column}
-					class="series"
-					style={{ color: `var(--series-${place % colours})` }}
-				>
+				<g key={column} class="series" style={{ color: Colours.series(place) }}>
 					<path class="line" d={line} />
 					<path class="marks" d={marks} />
 					<path class="leader" d={leader} />
@@ -65,9 +62,6 @@ function Drawing({
 
 /** Browsers draw many curves fast only if they are thin, which is easier on the eye, too. */
 const few = 6;
-
-/** So many are in the style sheet. */
-const colours = 10;
 
 const written = ({ x, y, text }: Sheet.written) => (
 	<text key={`${x} ${y}`} x={x} y={y}>

@@ -1,0 +1,67 @@
+/** How the rules have influenced each other during the run. */
+import * as Json from "../../core/dataStructures/jsonUtil.ts";
+import * as Fluxmap from "../../core/simulation/fluxmap.ts";
+import type * as Project from "../state/project.ts";
+import * as State_simulation from "../state/state_simulation.ts";
+import * as Downloads from "./downloads.ts";
+import { Flux_view } from "./flux_view.tsx";
+import { No_result } from "./no_result.tsx";
+import { Result_choice } from "./result_choice.tsx";
+import type { format } from "./widget_export.tsx";
+
+export function Tab_influences({ project }: { project: Project.t }) {
+	const { current } = project.results.value["Influences of the run"];
+	const view = project.flux_view.value;
+	if (current === undefined)
+		return (
+			<div class="view">
+				<No_result project={project} kind="Influences of the run">
+					This run records no influences between rules. The line{" "}
+					<code>%mod: [true] do $DIN "influences" [true];</code> does so from
+					the start.
+				</No_result>
+			</div>
+		);
+	return (
+		<Flux_view
+			map={current.content}
+			view={view}
+			change={(changed) => {
+				project.flux_view.value = { ...view, ...changed };
+			}}
+			name={Downloads.stem(current.name)}
+			documents={documents(project, current.name)}
+		>
+			<Result_choice
+				project={project}
+				kind="Influences of the run"
+				label="Map"
+			/>
+		</Flux_view>
+	);
+}
+
+const documents = (project: Project.t, name: string): readonly format[] => {
+	const text = () => State_simulation.flux_map(project, name);
+	return [
+		{
+			suffix: "json",
+			save: async (file) => {
+				const json = await text();
+				if (json !== undefined)
+					Downloads.save_file([json], "application/json", file);
+			},
+		},
+		{
+			suffix: "dot",
+			save: async (file) => {
+				const json = await text();
+				if (json === undefined) return;
+				const parts: string[] = [];
+				const map = Json.read_of_string(json, Fluxmap.codec);
+				Fluxmap.print_dot_din(map, (part) => parts.push(part));
+				Downloads.save_file(parts, "text/plain", file);
+			},
+		},
+	];
+};
