@@ -83,7 +83,7 @@ test("files from the disk make up the model in the order that they are given", a
 		file("numbers.duvov", "%var: 'n' 1"),
 	]);
 	const status = page.getByRole("status");
-	await status.getByText(/'n'/).waitFor();
+	await status.getByText("'n' is not").waitFor();
 	await button(page, "numbers.duvov").click();
 	await button(page, "Move numbers.duvov up").click();
 	await status.getByText("No mistakes").waitFor();
@@ -92,7 +92,7 @@ test("files from the disk make up the model in the order that they are given", a
 		.filter({ hasText: "numbers" })
 		.getByLabel("in the model")
 		.uncheck();
-	await status.getByText(/'n'/).waitFor();
+	await status.getByText("'n' is not").waitFor();
 });
 
 test("what was typed last is saved, or asked for before it is closed", async () => {

@@ -159,6 +159,24 @@ test("tools that can't be reached are told, and others can take over", async () 
 	await button(page, "Start").waitFor();
 });
 
+test("a simulator that dies takes nothing with it but its run", async () => {
+	const page = await open();
+	await page.getByLabel("Pause when").fill("[T] > 1e9");
+	await button(page, "Start").click();
+	await button(page, "Pause").waitFor();
+	const simulator = page.workers().find((tool) => /rorid/.test(tool.url()));
+	await simulator?.evaluate(() => {
+		setTimeout(() => {
+			throw new Error("Out of memory");
+		});
+	});
+	await page.getByText("The run is lost").waitFor();
+	await page.getByRole("status").getByText("Out of memory").waitFor();
+	await button(page, "Start").click();
+	await button(page, "Pause").waitFor();
+	await page.getByText("No mistakes").waitFor();
+});
+
 test("twenty projects fit into the window", async () => {
 	const page = await open();
 	for (let i = 0; i < 20; i++) await new_project(page, `project ${i}`, "");

@@ -147,10 +147,10 @@ describe.each(managers)("a project with its tools %s", (_, create) => {
 
 	test("a model proposes what its text says of runs", async () => {
 		const cases = [
-			['%def: "seed" "7"', { seed: 7, plot_period: 1 }],
+			['%def: "seed" "7"', { seed: 7, plot_period: undefined }],
 			[
 				'%def: "limit" "0.5" "time"',
-				{ pause_condition: "[T] > 0.5", plot_period: 0.005 },
+				{ pause_condition: "[T] > 0.5", plot_period: undefined },
 			],
 			[
 				'%def: "limit" "50" "events"\n%def: "plot_period" "2"',

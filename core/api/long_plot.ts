@@ -59,7 +59,7 @@ export const last_time = (plot: t): number | undefined =>
 
 // For drawings
 
-/** The lines that are asked for, or so many of them that every peak is still there. */
+/** The lines that are asked for, or about so many of them that every peak is still there. */
 export function part(
 	plot: t,
 	{ offset, nb_points, thinned_to }: Api_types_j.plot_limit,
@@ -67,17 +67,23 @@ export function part(
 	const all = plot.length;
 	const from = Math.max(0, offset ?? all - (nb_points ?? all));
 	const to = Math.min(all, from + (nb_points ?? all));
+	const lines =
+		thinned_to === undefined || to - from <= at_most(thinned_to)
+			? Array.from({ length: to - from }, (_, i) => from + i)
+			: thinned(plot, from, to, at_most(thinned_to));
 	return {
 		plot_legend: plot.legend,
-		plot_series: thinned(plot, from, to, Math.max(2, thinned_to ?? all)).map(
-			(line) =>
-				Array.from({ length: plot.columns }, (_, column) => {
-					const number = value(plot, line, column);
-					return Number.isFinite(number) ? number : undefined;
-				}),
+		plot_series: lines.map((line) =>
+			Array.from({ length: plot.columns }, (_, column) => {
+				const number = value(plot, line, column);
+				return Number.isFinite(number) ? number : undefined;
+			}),
 		),
 	};
 }
+
+/** Thinning halves the number of lines; this brings it as near as that can. */
+const at_most = (about: number): number => Math.max(2, about * Math.SQRT2);
 
 /**
  * Each span of lines keeps those in which a curve is at its lowest or highest. Spans
@@ -89,8 +95,6 @@ function thinned(
 	to: number,
 	most: number,
 ): readonly number[] {
-	if (to - from <= most)
-		return Array.from({ length: to - from }, (_, i) => from + i);
 	let span = 2;
 	while ((2 * (to - from)) / span > most) span *= 2;
 	for (; ; span *= 2) {

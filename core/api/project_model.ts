@@ -44,8 +44,11 @@ export async function parse(
 			variable_overwritten,
 		);
 		const { conf } = Configuration.parse(named.configurations);
+		const start_time = Schedule.start_time({}, conf);
+		// Refuses a run that would end before it begins.
+		Schedule.counter({}, conf, start_time, 0);
 		const compiled = await Eval.compile(
-			{ outputs, pause, sharing, start_time: Schedule.start_time({}, conf) },
+			{ outputs, pause, sharing, start_time },
 			named,
 		);
 		return Result_util.ok({

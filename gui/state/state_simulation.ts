@@ -242,14 +242,17 @@ const longest_pause = 1000;
 async function follow(project: Project.t): Promise<void> {
 	const is_newest = Latest.begin(project.tools.commands);
 	const start = performance.now();
-	let time = start;
-	let events = event_count(project.run.peek().info);
+	let last: { readonly time: number; readonly events: number } | undefined;
 	do {
 		const { info, efficiency, show } = await look(project);
 		if (!is_newest()) return;
 		const now = performance.now();
 		const rest = info?.simulation_info_rest;
-		const speed = (1000 * (event_count(info) - events)) / (now - time);
+		const events =
+			info?.simulation_info_progress.simulation_progress_event ?? 0;
+		const speed = last
+			? (1000 * (events - last.events)) / (now - last.time)
+			: project.run.peek().events_per_second;
 		batch(() => {
 			if (info === undefined) project.run.value = Project.no_run;
 			else
@@ -267,15 +270,11 @@ async function follow(project: Project.t): Promise<void> {
 				]);
 		});
 		if (info === undefined || rest !== undefined) return;
-		time = now;
-		events = event_count(info);
+		last = { time: now, events };
 		const age = now - start;
 		await pause(Math.max(shortest_pause, Math.min(age, longest_pause)));
 	} while (is_newest());
 }
-
-const event_count = (info: Api_types_j.simulation_info | undefined): number =>
-	info?.simulation_info_progress.simulation_progress_event ?? 0;
 
 const pause = (milliseconds: number): Promise<void> =>
 	new Promise((resolve) => setTimeout(resolve, milliseconds));
