@@ -108,6 +108,39 @@ test("runs end where nothing but failures is left", async () => {
 	expect(endless.graph.counter.events).toBe(0);
 });
 
+test("a number of copies is not cut off at a rounding error", async () => {
+	const { graph } = await run(`${agents}%init: 0.29 * 100 A()
+		%init: 2.9 A(s{p})\n%mod: [true] do $ADD 0.29 * 100 A(s{q});`);
+	const { snapshot_agents } = Graph_state.snapshot(graph, false);
+	expect(snapshot_agents.map(([copies]) => copies)).toEqual([29, 2, 29]);
+});
+
+test("a token that falls below zero is told once, with the rule", async () => {
+	const text = (amount: number) => `%agent: A()\n%token: t\n%token: rest
+		%plot: |t|\n%init: 3 A()\n%init: ${amount} t\n%init: 0.3 rest
+		'eat' A() | 1 t, 0.1 rest -> . @ 1`;
+	expect(all(await run(text(3)), "Warning")).toEqual([]);
+	const owing = await run(text(1));
+	expect(column(owing, 1).at(-1)).toBe(-2);
+	expect(all(owing, "Warning")).toMatchObject([
+		{
+			range: { from: { line: 8 } },
+			message: expect.stringMatching(/less than nothing left of t .*eat/),
+		},
+	]);
+});
+
+test.each(["%init: 0/0 t", "%mod: alarm 1 do t <- 0/0;", "| 0/0 t @ 1"])(
+	"%s is refused at its place",
+	async (line) => {
+		const chr = line.indexOf("0/0");
+		await expect(run(`%token: t\n${line}`)).rejects.toMatchObject({
+			message: expect.stringContaining("the amount of t would be no number"),
+			range: { from: { line: 2, chr } },
+		});
+	},
+);
+
 test("limits and plot points", async () => {
 	const text = `${agents}%init: 100 A()\nA(s{u/p}) @ 1\nA(s{p/u}) @ 1
 		%plot: |A()|`;

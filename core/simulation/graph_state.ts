@@ -72,6 +72,8 @@ export type t = {
 	/** By rule: all its instances, where draws have found next to none. */
 	readonly matchings_of_rule: Map<number, listed>;
 	readonly expressions: WeakMap<object, Expr_interpreter.program>;
+	/** Tokens that have been below zero. */
+	readonly owed_tokens: Set<number>;
 	/** The agents of the instance that has been drawn. */
 	images: Int32Array;
 	readonly found: Matching.found;
@@ -148,6 +150,7 @@ export function empty(
 		unary_rules: unary.filter((instances) => instances !== undefined),
 		matchings_of_rule: new Map(),
 		expressions: new WeakMap(),
+		owed_tokens: new Set(),
 		images: new Int32Array(
 			rules.reduce((most, { size }) => Math.max(most, size), 0),
 		),
