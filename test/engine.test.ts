@@ -93,6 +93,21 @@ test("rates are checked as soon as something can fire", async () => {
 	expect(Activities.activity(graph)).toBeCloseTo(2.5);
 });
 
+test("finite rates that add up to no number are an error of one rule", async () => {
+	for (const rates of [
+		["1e308", "1"],
+		["1e308 / 10", "1.7e308"],
+	]) {
+		const text = `${agents}%init: 10 A(s{u})\n%init: 1 A(s{p})
+			'less' A(s{u}) -> A(s{p}) @ 1
+			'many' A(s{u}) -> A(s{u}) @ ${rates[0]}
+			'one' A(s{p}) -> A(s{p}) @ ${rates[1]}`;
+		await expect(run(text)).rejects.toMatchObject({
+			message: expect.stringMatching(/rule (many|one) is 1.*more than a num/),
+		});
+	}
+});
+
 test("runs end where nothing but failures is left", async () => {
 	// The last agent is drawn against itself, for one complex or for two.
 	for (const rate of ["1", "inf", "1 {1}", "0 {inf}"]) {

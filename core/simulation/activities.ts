@@ -19,12 +19,15 @@ export const activity = ({ activities }: Graph_state.t): number =>
  * Draws when the next event takes place. Rules fire at random, at the sum of their
  * activities; without any there is no next event.
  */
-export function draw_time({
-	activities,
-	counter,
-	random_state,
-}: Graph_state.t): void {
-	const activity = Random_tree.total(activities.activity_tree);
+export function draw_time(graph: Graph_state.t): void {
+	const { counter, random_state } = graph;
+	const { activity_tree } = graph.activities;
+	const activity = Random_tree.total(activity_tree);
+	if (
+		activity === Number.POSITIVE_INFINITY &&
+		activity_tree.infinite.size === 0
+	)
+		refuse_sum(graph, most_active(graph));
 	counter.next_time =
 		activity === 0
 			? Number.POSITIVE_INFINITY
@@ -117,11 +120,11 @@ export function store_activity(
 	if (instances === 0) Random_tree.add(activities.activity_tree, slot, 0);
 	else {
 		if (outdated_elements.rates[slot] === 1) update_rate(graph, slot);
-		Random_tree.add(
-			activities.activity_tree,
-			slot,
-			activities.rates[slot] * instances,
-		);
+		const rate = activities.rates[slot];
+		const activity = rate * instances;
+		if (activity === Number.POSITIVE_INFINITY && rate < activity)
+			refuse_sum(graph, slot);
+		Random_tree.add(activities.activity_tree, slot, activity);
 	}
 }
 
@@ -136,16 +139,38 @@ function update_rate(graph: Graph_state.t, slot: number): void {
 	graph.outdated_elements.rates[slot] = 0;
 }
 
+function most_active({ activities }: Graph_state.t): number {
+	const { activity_tree, rates } = activities;
+	let most = 0;
+	for (let slot = 1; slot < rates.length; slot++)
+		if (
+			Random_tree.find(activity_tree, slot) >
+			Random_tree.find(activity_tree, most)
+		)
+			most = slot;
+	return most;
+}
+
+/** Each rate is finite, but no time could be drawn for all instances together. */
+const refuse_sum = (graph: Graph_state.t, slot: number): never =>
+	refuse_rate(
+		graph,
+		slot,
+		graph.activities.rates[slot],
+		", and all rates together are more than a number can hold",
+	);
+
 function refuse_rate(
 	{ model, counter }: Graph_state.t,
 	slot: number,
 	rate: number,
+	reason = "",
 ): never {
 	const is_unary = slot % 2 === 1;
 	const { syntactic_rule } = model.rules[slot >> 1];
 	throw new ExceptionDefn.Malformed_Decl(
 		`At time ${Nbr.short_text(counter.time)} the ${is_unary ? "unary " : ""}rate ` +
-			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}`,
+			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}${reason}`,
 		Model.get_ast_rule_rate_pos(model, is_unary, syntactic_rule),
 	);
 }
