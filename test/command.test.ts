@@ -115,7 +115,7 @@ test("what the user does to a run is done again when it is repeated", async () =
 		%plot: |A(x[_])|
 		%plot: [E-]
 		A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 0.1, 1
-		A(s{u/p}) @ 1
+		A(s{u/p}) @ 1 + [sin] [T]
 		A(s{p/u}) @ 1
 		%init: 20 A()
 		%mod: alarm 1 do $ADD 1 A(); repeat [true]`;

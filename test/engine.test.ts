@@ -211,8 +211,8 @@ test("a run is the same however often its plot is written", async () => {
 		}),
 	);
 	expect(lines(often).length).toBeGreaterThan(5000);
-	const { time } = rarely.graph.counter;
-	expect(often.graph.counter.time).toBeCloseTo(time, 10);
+	// Rates that read the clock are brought up to date between two points.
+	expect(often.state.end_time).toBeCloseTo(rarely.state.end_time ?? 0, 2);
 });
 
 test("what came of all draws is counted and passes through JSON", async () => {

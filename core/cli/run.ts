@@ -104,7 +104,7 @@ export async function run(
 			? ""
 			: `The plot is in ${Duvov_files.path(files, settings.plot.file)}.`;
 	for (const line of [
-		Progress.reason(counter, run.end),
+		Progress.reason(counter, run),
 		Progress.events(counter, seconds),
 		Pp.words(`The seed was ${seed}.`, plot),
 	])

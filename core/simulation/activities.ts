@@ -62,19 +62,35 @@ function update_complexes(graph: Graph_state.t): void {
 }
 
 function update_rule(graph: Graph_state.t, rule: number): void {
-	const { activities, matchings_of_rule, unary } = graph;
+	const { matchings_of_rule, changes } = graph;
+	const within = graph.unary[rule];
+	if (within !== undefined) update_distance(graph, within);
+	// What is listed stays true while nothing but time goes by.
+	if (
+		matchings_of_rule.size > 0 &&
+		matchings_of_rule.get(rule)?.changes !== changes
+	)
+		matchings_of_rule.delete(rule);
+	store_activity(graph, 2 * rule, instances(graph, rule));
+	if (within !== undefined) store_activity(graph, 2 * rule + 1, within.number);
+}
+
+/** In how many ways the patterns of the rule can be combined, or the rule applied. */
+export function instances(
+	{ activities, matchings_of_rule, roots }: Graph_state.t,
+	rule: number,
+): number {
+	if (matchings_of_rule.size > 0) {
+		const listed = matchings_of_rule.get(rule);
+		if (listed !== undefined) return listed.count;
+	}
 	const { patterns, first_pattern } = activities;
-	const { sizes } = graph.roots.roots_of_patterns;
-	if (matchings_of_rule.size > 0) matchings_of_rule.delete(rule);
+	const { sizes } = roots.roots_of_patterns;
 	// Two rules may well have more pairs of agents between them than 32 bits can hold.
-	let instances = 1;
+	let count = 1;
 	for (let i = first_pattern[rule]; i < first_pattern[rule + 1]; i++)
-		instances *= sizes[patterns[i]];
-	store_activity(graph, 2 * rule, instances);
-	const within = unary[rule];
-	if (within === undefined) return;
-	update_distance(graph, within);
-	store_activity(graph, 2 * rule + 1, within.number);
+		count *= sizes[patterns[i]];
+	return count;
 }
 
 function update_distance(
@@ -84,6 +100,7 @@ function update_distance(
 	const distance = Graph_state.max_distance(graph, instances.program);
 	if (distance === instances.distance) return;
 	instances.distance = distance;
+	graph.matchings_of_rule.delete(instances.rule);
 	Unary_instances.update_all(instances, graph);
 }
 

@@ -71,6 +71,8 @@ export type t = {
 	readonly unary_rules: readonly Unary_instances.t[];
 	/** By rule: all its instances, where draws have found next to none. */
 	readonly matchings_of_rule: Map<number, listed>;
+	/** How often events and effects have changed anything while such lists were kept. */
+	changes: number;
 	readonly expressions: WeakMap<object, Expr_interpreter.program>;
 	/** Tokens that have been below zero. */
 	readonly owed_tokens: Set<number>;
@@ -93,7 +95,12 @@ export type t = {
 };
 
 /** Some instances of a rule; their roots stand one instance behind the other. */
-export type listed = { readonly count: number; readonly roots: Int32Array };
+export type listed = {
+	readonly count: number;
+	readonly roots: Int32Array;
+	/** Those that had taken place by then. */
+	readonly changes: number;
+};
 
 /** Tells whether an event is refused; agents that it would create have the number -1. */
 export type events_to_block = (
@@ -149,6 +156,7 @@ export function empty(
 		unary,
 		unary_rules: unary.filter((instances) => instances !== undefined),
 		matchings_of_rule: new Map(),
+		changes: 0,
 		expressions: new WeakMap(),
 		owed_tokens: new Set(),
 		images: new Int32Array(
@@ -250,6 +258,8 @@ export const value_text = (graph: t, pieces: Primitives.print_expr): string =>
 export function at_time<T>(graph: t, time: number, compute: () => T): T {
 	const { counter, outdated_elements } = graph;
 	const now = counter.time;
+	// Nothing has to be looked at again for a value of the present moment.
+	if (time === now) return compute();
 	counter.time = time;
 	Outdated.progress(outdated_elements);
 	const result = compute();
@@ -278,6 +288,7 @@ export function overwrite_var(
 		Loc.annot_with_dummy({ kind: "Const", value }),
 	);
 	Outdated.variable(graph.outdated_elements, variable);
+	graph.changes++;
 }
 
 /** The mixture as users see it. With `raw`, every agent shows its number. */

@@ -187,6 +187,7 @@ function transform_by_a_rule(
 	const token_changes =
 		program.tokens.length === 0 ? undefined : changes_of_tokens(graph, program);
 	graph.is_half_changed = true;
+	graph.changes++;
 
 	if (freed.length > 0) freed.length = 0;
 	if (gained !== undefined) gained.length = 0;
