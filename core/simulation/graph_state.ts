@@ -201,6 +201,48 @@ function activities({ rules }: Model.t): activities {
 	};
 }
 
+/** An independent state with the same content, which tells nobody what happens to it. */
+export function copy(graph: t): t {
+	const { activities, roots } = graph;
+	const roots_of_patterns = Root_sets.copy(roots.roots_of_patterns);
+	// Some of these share parts with each other, and so do their copies.
+	const copied = structuredClone({
+		counter: graph.counter,
+		values: { ...graph.values, instances: undefined },
+		outdated_elements: graph.outdated_elements,
+		roots: { ...roots, roots_of_patterns: undefined },
+		random_state: graph.random_state,
+		matchings_of_rule: graph.matchings_of_rule,
+		owed_tokens: graph.owed_tokens,
+		images: graph.images,
+		found: graph.found,
+		gained: graph.gained,
+		freed: graph.freed,
+		tracking: graph.tracking,
+		recordings: graph.recordings,
+	});
+	const unary = graph.unary.map(
+		(instances) => instances && Unary_instances.copy(instances),
+	);
+	return {
+		...graph,
+		...copied,
+		values: { ...copied.values, instances: roots_of_patterns },
+		roots: { ...copied.roots, roots_of_patterns },
+		edges: Edges.copy(graph.edges),
+		activities: {
+			...activities,
+			activity_tree: Random_tree.copy(activities.activity_tree),
+			rates: activities.rates.slice(),
+		},
+		programs: new Map(graph.programs),
+		unary,
+		unary_rules: unary.filter((instances) => instances !== undefined),
+		trace: undefined,
+		outputs: () => {},
+	};
+}
+
 /**
  * Where the code of the rule begins if its events need no care: nobody wants to know
  * what they do or to refuse them, and the code does everything. Else -1.

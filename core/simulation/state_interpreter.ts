@@ -502,9 +502,30 @@ export function next_moment(run: t): number {
 
 /**
  * Applies effects that were typed while the run is paused, just as an alarm would do
- * at the time that the clock shows afterwards.
+ * at the time that the clock shows afterwards. If one of them fails, or anything that
+ * follows from them at that moment, the run stays as it was: they are tried on a copy.
  */
 export function do_modifications(
+	run: t,
+	effects: readonly Interventions.modification[],
+): boolean {
+	const trial = copy(run);
+	modify(trial, effects);
+	// Whether there can be a next event shows when it is drawn.
+	next_moment(trial);
+	return modify(run, effects);
+}
+
+const copy = (run: t): t => ({
+	...run,
+	graph: Graph_state.copy(run.graph),
+	stopping_times: [...run.stopping_times],
+	perturbations_alive: [...run.perturbations_alive],
+	perturbations_not_done_yet: [...run.perturbations_not_done_yet],
+	force_test_perturbations: new Set(run.force_test_perturbations),
+});
+
+function modify(
 	run: t,
 	effects: readonly Interventions.modification[],
 ): boolean {
