@@ -182,6 +182,14 @@ export const longest_step = ({ plot_period, next_point }: t): number =>
 		: Number.POSITIVE_INFINITY;
 
 /**
+ * Within this time, what reads the clock hardly changes: a small share of what the plot
+ * shows as one step, or of a unit of time.
+ */
+export const short_step = ({ plot_period }: t): number =>
+	(plot_period.kind === "DT" && plot_period.time > 0 ? plot_period.time : 1) /
+	100;
+
+/**
  * A time that is still to come, but before this one. It has no more digits than it
  * needs for that, though not fewer than users see.
  */
