@@ -14,9 +14,8 @@ import type * as Api_types_j from "./api_types_j.ts";
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
 
-export type t = {
-	// The model files that take part in the model
-
+/** The model files that take part in the model. */
+export type files = {
 	readonly file_catalog: () => answer<readonly Kfiles.catalog_item[]>;
 	readonly file_create: (
 		position: number,
@@ -29,28 +28,16 @@ export type t = {
 	readonly file_update: (id: string, content: string) => answer<undefined>;
 	readonly file_delete: (id: string) => answer<undefined>;
 	readonly file_move: (position: number, id: string) => answer<undefined>;
-	/**
-	 * Reads and compiles all files, and answers once that is done: all mistakes, or the
-	 * model that the next run takes. A newer call cancels one that is still at work.
-	 */
-	readonly project_parse: (
-		sharing: Pattern.sharing_level,
-		overwritten: LDuvov_compiler.overwrites,
-	) => answer<Api_types_j.simulation_model>;
+};
 
-	// The tools themselves
-
-	readonly is_running: () => boolean;
-	readonly is_computing: () => boolean;
-	readonly terminate: () => void;
-	/** Is called once if a tool dies that nobody has ended. */
-	readonly on_death: (listener: (reason: string) => void) => void;
-
-	// The run
-
+/** The run and what it has left. */
+export type simulator = {
+	/** Replaces a run that is over; one that could go on has to be stopped before. */
 	readonly simulation_start: (
 		parameter: Api_types_j.simulation_parameter,
 	) => answer<Api_types_j.simulation_artifact>;
+	/** What the run was started with, and the seed that it has taken. */
+	readonly simulation_parameter: () => answer<Api_types_j.simulation_parameter>;
 	readonly simulation_info: () => answer<Api_types_j.simulation_info>;
 	readonly simulation_pause: () => answer<undefined>;
 	readonly simulation_continue: (pause_condition: string) => answer<undefined>;
@@ -58,13 +45,19 @@ export type t = {
 	readonly simulation_stop: () => answer<undefined>;
 	/** Ends the run and forgets it. */
 	readonly simulation_delete: () => answer<undefined>;
+	/** Only while the run rests. Answers what the effects have printed. */
 	readonly simulation_intervention: (effects: string) => answer<string>;
 
 	// What it has left
 
+	/** For drawings: a part of the plot, or all of it with fewer points. */
 	readonly simulation_detail_plot: (
 		limit: Api_types_j.plot_limit,
 	) => answer<Plot.t>;
+	/** For files: all points, between tabs or else between commas. The text comes in parts. */
+	readonly simulation_plot_table: (
+		is_tsv: boolean,
+	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
 	/** As JSON text: it is large, and read once. */
@@ -79,5 +72,26 @@ export type t = {
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
 	/** A trace may be longer than any one text: these are its parts. */
 	readonly simulation_raw_trace: () => answer<readonly string[]>;
-	readonly simulation_outputs_zip: () => answer<Uint8Array>;
+	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
 };
+
+export type t = files &
+	simulator & {
+		/**
+		 * Reads and compiles all files, and answers once that is done: all mistakes, or the
+		 * model that the next run takes. A newer call makes an older one stop its work; both
+		 * then answer what the newer one has found. Only a run that is started meanwhile
+		 * takes the model, or gets the mistakes, of the latest call before it.
+		 */
+		readonly project_parse: (
+			sharing: Pattern.sharing_level,
+			overwritten: LDuvov_compiler.overwrites,
+		) => answer<Api_types_j.simulation_model>;
+
+		readonly is_running: () => boolean;
+		/** Whether a request has no answer yet. */
+		readonly is_computing: () => boolean;
+		readonly terminate: () => void;
+		/** Is called once if a tool dies that nobody has ended. */
+		readonly on_death: (listener: (reason: string) => void) => void;
+	};

@@ -8,7 +8,15 @@
 
 /** An integer is a plain number; everything else that is numeric is a real. */
 export type t =
-	null | boolean | string | number | real | members | readonly t[] | delayed;
+	| null
+	| boolean
+	| string
+	| number
+	| real
+	| members
+	| readonly t[]
+	| delayed
+	| written;
 
 export type real = { readonly kind: "real"; readonly value: number };
 
@@ -27,6 +35,9 @@ export type members = {
  * not all of a large one has to be there at once. Readers never meet any.
  */
 export type delayed = { readonly kind: "delayed"; readonly make: () => t };
+
+/** A part that is at hand as its text. Readers never make any. */
+export type written = { readonly kind: "written"; readonly text: string };
 
 export type member = readonly [name: string, value: t];
 
@@ -163,10 +174,12 @@ function name_text(name: string, known: Map<string, string>): string {
 	return text;
 }
 
-function scalar_text(value: null | boolean | string | number | real): string {
+function scalar_text(
+	value: null | boolean | string | number | real | written,
+): string {
 	if (typeof value === "string") return JSON.stringify(value);
 	if (typeof value === "object" && value !== null)
-		return real_text(value.value);
+		return value.kind === "written" ? value.text : real_text(value.value);
 	return String(value);
 }
 

@@ -77,6 +77,12 @@ export const json: codec<Json.t> = {
 	of_json: (value) => value,
 };
 
+/** Any JSON as its text, for whoever only passes it on. */
+export const text: codec<string> = {
+	to_json: (text) => ({ kind: "written", text }),
+	of_json: Json.to_string,
+};
+
 /** Each of some constants, written as a text of its own. */
 export function enumeration<T extends string>(
 	error_msg: string,

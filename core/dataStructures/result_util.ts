@@ -90,13 +90,11 @@ export function message_of_exception(error: unknown): message {
 		return Loc.is_dummy(error.range)
 			? { severity, text: error.message }
 			: { severity, text: error.message, range: error.range };
-	return {
-		severity,
-		text:
-			error instanceof Failure.Invalid_argument
-				? `Runtime error: ${error.message}`
-				: String(error),
-	};
+	if (error instanceof Failure.Invalid_argument)
+		return { severity, text: `Runtime error: ${error.message}` };
+	const is_plain =
+		error instanceof Failure.Failure || error instanceof Failure.Not_found;
+	return { severity, text: is_plain ? error.message : String(error) };
 }
 
 // JSON

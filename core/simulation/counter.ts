@@ -40,8 +40,9 @@ export type t = {
 	readonly init_event: number;
 	/** From one plot point to the next. */
 	readonly plot_period: Configuration.period;
-	readonly max_time: number | undefined;
-	readonly max_event: number | undefined;
+	/** A run that has reached a limit may be given another one. */
+	max_time: number | undefined;
+	max_event: number | undefined;
 };
 
 export const create = ({
@@ -118,7 +119,7 @@ function fraction(
 export const tracked_events = ({ stories }: t): number | undefined =>
 	stories < 0 ? undefined : stories + 1;
 
-export const null_events = ({ stat }: t): number =>
+export const null_events = ({ stat }: Pick<t, "stat">): number =>
 	stat.consecutive_blocked +
 	stat.no_more_binary +
 	stat.no_more_unary +
@@ -234,7 +235,7 @@ export function one_null_event(
 // Text and JSON
 
 /** One line for each figure. */
-export function print_efficiency(counter: t): string {
+export function print_efficiency(counter: Pick<t, "stat" | "events">): string {
 	const { stat, events } = counter;
 	const all = null_events(counter) + stat.time_correction;
 	if (all === 0) return "";

@@ -1,0 +1,166 @@
+/** What a run has reported so far, kept for whoever asks. */
+import * as Failure from "../dataStructures/failure.ts";
+import * as JsonUtil from "../dataStructures/jsonUtil.ts";
+import * as Nbr from "../dataStructures/nbr.ts";
+import * as Tools from "../dataStructures/tools.ts";
+import * as Data from "../simulation/data.ts";
+import type * as Fluxmap from "../simulation/fluxmap.ts";
+import * as User_graph from "../site_graphs/user_graph.ts";
+import type * as Api_types_j from "./api_types_j.ts";
+import * as Long_plot from "./long_plot.ts";
+
+/** By the name of a file: its lines. */
+type files = Map<string, string[]>;
+
+export type t = {
+	readonly plot: Long_plot.t;
+	/** By name, as JSON text, which takes less room than a snapshot itself. */
+	readonly snapshots: Map<string, string>;
+	/** The oldest first; several may have one name. */
+	readonly flux_maps: { readonly name: string; readonly map: Fluxmap.t }[];
+	/** What interventions have printed. */
+	readonly file_lines: files;
+	readonly species: files;
+	readonly log: string[];
+	/** Takes in what the log would get while somebody wants it for himself. */
+	apart: string[] | undefined;
+	/** The steps of the trace as JSON. */
+	readonly trace: string[];
+	/** About so many bytes are kept besides the plot. */
+	bytes: number;
+};
+
+export const create = (legend: readonly string[]): t => ({
+	plot: Long_plot.create(legend),
+	snapshots: new Map(),
+	flux_maps: [],
+	file_lines: new Map(),
+	species: new Map(),
+	log: [],
+	apart: undefined,
+	trace: [],
+	bytes: 0,
+});
+
+/** Takes in whatever the run reports. */
+export const sink =
+	(results: t): Data.outputs =>
+	(output) => {
+		switch (output.kind) {
+			case "Plot":
+				Long_plot.add(results.plot, output.line);
+				return;
+			case "TraceSteps":
+				keep(results, results.trace, output.json);
+				return;
+			case "Print": {
+				const { file_line_name: name, file_line_text: text } = output;
+				if (name === undefined) log(results, text);
+				else add_line(results, results.file_lines, name, text);
+				return;
+			}
+			case "Species": {
+				const species = User_graph.print_cc(output.species);
+				const line = `${Nbr.short_text(output.time)}\t${species}`;
+				add_line(results, results.species, output.file, line);
+				return;
+			}
+			case "Snapshot": {
+				const { file, snapshot } = output;
+				const name = Tools.find_available_name(
+					file,
+					(name) => results.snapshots.has(name),
+					String(snapshot.snapshot_event),
+				);
+				const json = JsonUtil.string_of_write(snapshot, Data.snapshot_codec);
+				results.snapshots.set(name, json);
+				results.bytes += json.length;
+				return;
+			}
+			case "DIN":
+				results.flux_maps.push({
+					name: output.file || "flux",
+					map: output.flux_map,
+				});
+				results.bytes += output.flux_map.din_fluxs.byteLength;
+				return;
+			case "Log":
+				log(results, output.text);
+				return;
+			case "Warning":
+				log(results, Data.print_warning(output.range, output.message));
+				return;
+			case "DeltaActivities":
+				throw new Failure.Assertion_failure("Nobody has asked for activities");
+		}
+	};
+
+export const log = (results: t, text: string): void =>
+	keep(results, results.apart ?? results.log, text);
+
+/** Does something, and keeps what that prints out of the log. */
+export function apart<R>(
+	results: t,
+	work: () => R,
+): { readonly result: R; readonly printed: string } {
+	const printed: string[] = [];
+	results.apart = printed;
+	try {
+		return { result: work(), printed: printed.join("\n") };
+	} finally {
+		results.apart = undefined;
+	}
+}
+
+/** A text takes some room besides its characters. */
+const bytes_of_text = 32;
+
+function keep(results: t, list: string[], text: string): void {
+	list.push(text);
+	results.bytes += text.length + bytes_of_text;
+}
+
+function add_line(results: t, files: files, name: string, line: string): void {
+	let lines = files.get(name);
+	if (lines === undefined) {
+		lines = [];
+		files.set(name, lines);
+	}
+	keep(results, lines, line);
+}
+
+/** How much there is of each kind. */
+export const count = (results: t): Api_types_j.simulation_info_output => ({
+	simulation_output_plot: results.plot.length,
+	simulation_output_dins: results.flux_maps.length,
+	simulation_output_file_lines: results.file_lines.size,
+	simulation_output_snapshots: results.snapshots.size,
+	simulation_output_inputs: undefined,
+	simulation_output_log_messages: results.log.length,
+});
+
+/** Somebody reads at most so many lines on a screen; the archive has all of them. */
+const most_lines = 10_000;
+
+export const latest = (lines: readonly string[]): readonly string[] =>
+	lines.length <= most_lines
+		? lines.slice()
+		: [
+				`(${lines.length - most_lines} lines come before these)`,
+				...lines.slice(-most_lines),
+			];
+
+// What has grown too large for any run
+
+/** Numbers in the plot, and bytes of everything else; a worker has room for about twice as much. */
+const most_numbers = 20_000_000;
+const most_bytes = 1_000_000_000;
+
+/** Why the run can't go on, if its results fill the memory. */
+export function full({ plot, bytes }: t): string | undefined {
+	if (Long_plot.numbers(plot) >= most_numbers)
+		return "The plot has grown to 20 million numbers, as many as the memory may hold. To see more of this run, start it again with a longer time between two points.";
+	if (bytes >= most_bytes)
+		return "The trace and the other outputs have grown to 1 GB, as much as the memory may hold. To see more of this run, start it again without a trace, or with fewer outputs.";
+	return undefined;
+}
