@@ -190,7 +190,7 @@ describe.each(managers)("a project with its tools %s", (_, create) => {
 	test("a run tells why it rests, and keeps its results", async () => {
 		const cases = [
 			// Everything is bound, and nothing can happen.
-			["", "|A(x[.])| = 0 && [T] > 1000", "Ended", "No rule can be applied"],
+			["", "|A(x[.])| < 0", "Ended", "No rule can be applied"],
 			["", "|A(x[.])| < 5 && [T] > 0", "Paused", "|A(x[.])| < 5"],
 			["", "[E] > 2 || [T] > 1000", "Paused", "reached 3 events"],
 			["", "[T] > 10000", "Paused", "No rule can be applied"],
