@@ -19,7 +19,8 @@ const program = (name: string, source: string): EnvironmentOptions => ({
 export default defineConfig({
 	builder: {},
 	environments: {
-		client: { build: { outDir: "build/page" } },
+		// The page comes from the disk, so it may as well come in one piece.
+		client: { build: { outDir: "build/page", chunkSizeWarningLimit: 4000 } },
 		window: program("window", "app/window.ts"),
 		simulate: program("simulate", "app/simulate.ts"),
 		bench: program("bench", "bench/main.ts"),

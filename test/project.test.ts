@@ -148,10 +148,10 @@ describe.each(managers)("a project with its tools %s", (_, create) => {
 
 	test("a model proposes what its text says of runs", async () => {
 		const cases = [
-			['%def: "seed" "7"', { seed: 7, plot_period: 1 }],
+			['%def: "seed" "7"', { seed: 7, plot_period: undefined }],
 			[
 				'%def: "limit" "0.5" "time"',
-				{ pause_condition: "[T] > 0.5", plot_period: 0.005 },
+				{ pause_condition: "[T] > 0.5", plot_period: undefined },
 			],
 			[
 				'%def: "limit" "50" "events"\n%def: "plot_period" "2"',
@@ -191,7 +191,7 @@ describe.each(managers)("a project with its tools %s", (_, create) => {
 	test("a run tells why it rests, and keeps its results", async () => {
 		const cases = [
 			// Everything is bound, and nothing can happen.
-			["", "|A(x[.])| = 0 && [T] > 1000", "Ended", "No rule can be applied"],
+			["", "|A(x[.])| < 0", "Ended", "No rule can be applied"],
 			["", "|A(x[.])| < 5 && [T] > 0", "Paused", "|A(x[.])| < 5"],
 			["", "[E] > 2 || [T] > 1000", "Paused", "reached 3 events"],
 			["", "[T] > 10000", "Paused", "No rule can be applied"],

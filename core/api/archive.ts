@@ -14,7 +14,7 @@ const model_extension = ".duvov";
 export async function of_run(
 	run: Duvov_facade.t,
 	pause: Duvov_facade.pause,
-): Promise<Uint8Array> {
+): Promise<Uint8Array<ArrayBuffer>> {
 	const { plot, snapshots, flux_maps, file_lines, species, log } = run.results;
 	const archive = Fakezip.open_out("outputs");
 	const taken = new Set<string>();

@@ -72,7 +72,7 @@ export type simulator = {
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
 	/** A trace may be longer than any one text: these are its parts. */
 	readonly simulation_raw_trace: () => answer<readonly string[]>;
-	readonly simulation_outputs_zip: () => answer<Uint8Array>;
+	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
 };
 
 export type t = files &

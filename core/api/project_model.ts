@@ -44,8 +44,11 @@ export async function parse(
 			variable_overwritten,
 		);
 		const { conf } = Configuration.parse(named.configurations);
+		const start_time = Schedule.start_time({}, conf);
+		// Refuses a run that would end before it begins.
+		Schedule.counter({}, conf, start_time, 0);
 		const compiled = await Eval.compile(
-			{ outputs, pause, sharing, start_time: Schedule.start_time({}, conf) },
+			{ outputs, pause, sharing, start_time },
 			named,
 		);
 		return Result_util.ok({
@@ -68,11 +71,9 @@ export async function parse(
 function proposals(
 	conf: Configuration.t,
 ): Omit<Api_types_j.simulation_model, "warnings"> {
-	const start = Schedule.start_time({}, conf);
-	const { plot_period } = Schedule.counter({}, conf, start, 0);
-	const { limit, seed } = conf;
+	const { limit, plot_period, seed } = conf;
 	return {
-		plot_period: plot_period.kind === "DT" ? plot_period.time : undefined,
+		plot_period: plot_period?.kind === "DT" ? plot_period.time : undefined,
 		pause_condition:
 			limit &&
 			(limit.kind === "DT" ? `[T] > ${limit.time}` : `[E] > ${limit.events}`),

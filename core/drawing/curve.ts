@@ -1,0 +1,56 @@
+/** Curves through points, written as the paths of a drawing. */
+
+/**
+ * It has a gap wherever a point has no place. Each piece has its first point twice, so
+ * that a point between two gaps is seen.
+ */
+export function line(xs: readonly number[], ys: readonly number[]): string {
+	const path: string[] = [];
+	let is_gap = true;
+	xs.forEach((x, i) => {
+		const was_gap = is_gap;
+		is_gap = !Number.isFinite(x + ys[i]);
+		if (is_gap) return;
+		if (was_gap) path.push("M", pixels(x), pixels(ys[i]));
+		path.push(pixels(x), pixels(ys[i]));
+	});
+	return path.join(" ");
+}
+
+const pixel_texts = new Map<number, string>();
+
+/** To a tenth. Most of the time for a plot would go into writing the same few thousand numbers. */
+function pixels(length: number): string {
+	const tenths = Math.round(10 * length);
+	let text = pixel_texts.get(tenths);
+	if (text === undefined) {
+		text = String(tenths / 10);
+		pixel_texts.set(tenths, text);
+	}
+	return text;
+}
+
+/** Around the place of a point. */
+const outlines = [
+	"m-3 0a3 3 0 1 0 6 0a3 3 0 1 0-6 0",
+	"m-2.6-2.6h5.2v5.2h-5.2z",
+	"m0-3.8l3.8 3.8l-3.8 3.8l-3.8-3.8z",
+	"m0-3.6l3.6 6.2h-7.2z",
+	"m0 3.6l3.6-6.2h-7.2z",
+	"m-1.1-3.4h2.2v2.3h2.3v2.2h-2.3v2.3h-2.2v-2.3h-2.3v-2.2h2.3z",
+	"m-3.4-1.9l3.4-1.9l3.4 1.9v3.8l-3.4 1.9l-3.4-1.9z",
+] as const;
+
+export function marks(
+	xs: readonly number[],
+	ys: readonly number[],
+	shape: number,
+): string {
+	const outline = outlines[shape % outlines.length];
+	const path: string[] = [];
+	xs.forEach((x, i) => {
+		if (Number.isFinite(x + ys[i]))
+			path.push("M", pixels(x), pixels(ys[i]), outline);
+	});
+	return path.join(" ");
+}
