@@ -115,7 +115,7 @@ test("what the user does to a run is done again when it is repeated", async () =
 		%plot: |A(x[_])|
 		%plot: [E-]
 		A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 0.1, 1
-		A(s{u/p}) @ 1
+		A(s{u/p}) @ 1 + [sin] [T]
 		A(s{p/u}) @ 1
 		%init: 20 A()
 		%mod: alarm 1 do $ADD 1 A(); repeat [true]`;
@@ -128,6 +128,7 @@ test("what the user does to a run is done again when it is repeated", async () =
 		"[E-] > 20",
 		'$DEL 5 A(x[1], s{p}), A(x[1]); $SNAPSHOT "now.json"',
 		"$APPLY 3 A(s{u/p})",
+		"$ADD 9 A(); $ADD 1/0 A()",
 		"[T] > 30",
 		"quit",
 	];
@@ -156,7 +157,7 @@ test("what a typed effect makes impossible is shown in the model", async () => {
 	const model = "%agent: A(x)\n%var: 'k' 1\nA()- @ 'k'\n%init: 9 A()";
 	const { simulate, screen } = terminal(
 		{ model },
-		{ answers: ["$UPDATE 'k' -1", "$UPDATE 'k' 1", ""] },
+		{ answers: ["$UPDATE 'k' -1", ""] },
 	);
 	expect(await simulate("model -mode interactive")).toBe(0);
 	expect(screen.errors).toContain("line 3, characters 7-10:\nA()- @ 'k'\n");

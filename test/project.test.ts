@@ -3,6 +3,7 @@ import { strFromU8, unzipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type * as Api_types_j from "../core/api/api_types_j.ts";
 import type * as Manager from "../core/api/manager.ts";
+import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
 import * as Models from "./models.ts";
 import { managers, turn } from "./tools_here.ts";
 
@@ -190,7 +191,7 @@ describe.each(managers)("a project with its tools %s", (_, create) => {
 	test("a run tells why it rests, and keeps its results", async () => {
 		const cases = [
 			// Everything is bound, and nothing can happen.
-			["", "|A(x[.])| = 0 && [T] > 1000", "Ended", "No rule can be applied"],
+			["", "|A(x[.])| < 0", "Ended", "No rule can be applied"],
 			["", "|A(x[.])| < 5 && [T] > 0", "Paused", "|A(x[.])| < 5"],
 			["", "[E] > 2 || [T] > 1000", "Paused", "reached 3 events"],
 			["", "[T] > 10000", "Paused", "No rule can be applied"],
@@ -317,4 +318,31 @@ A(x{u/p}) @ 1`,
 		const again = await ok(manager.simulation_plot_table(false));
 		expect(again.join("")).toBe(table);
 	});
+});
+
+test("a run pauses before its plot fills the memory", async () => {
+	const manager = Runtime_web_workers.embedded(turn);
+	const model = `%agent: A()\n%init: 1 A()\n${"%plot: 1\n".repeat(99)}`;
+	await ok(manager.file_create(0, "model.duvov", model));
+	manager.project_parse("Compatible_patterns", []);
+	await ok(
+		manager.simulation_start({
+			...parameter,
+			simulation_pause_condition: "[T] > 1000000",
+		}),
+	);
+	for (;;) {
+		const info = await ok(manager.simulation_info());
+		if (info.simulation_info_rest !== undefined) {
+			expect(info.simulation_info_rest.reason).toMatch("20 million numbers");
+			expect(info.simulation_info_output.simulation_output_plot).toBeLessThan(
+				250_000,
+			);
+			break;
+		}
+		await turn();
+	}
+	const refused = manager.simulation_continue("[T] > 1000000");
+	expect(await refusal(refused)).toMatch("20 million numbers");
+	manager.terminate();
 });

@@ -119,6 +119,37 @@ test("what can't be typed is refused, and the run stays as it was", async () => 
 	expect(holds(run, "|B(x[.])| = 98")).toBe(true);
 });
 
+test("a line of effects that fails half-way changes nothing", async () => {
+	const model = `%agent: A(s{u p})\n%var: 'k' 1\n%init: 5 A()\nA(s{u/p}) @ 'k'
+		%mod: |A()| = 7 do $ADD 1/0 A();\n%mod: |A()| > 0 do $PRINT "anew"; repeat [true]`;
+	const run = await start(model);
+	const untouched = await start(model);
+	for (const [wrong, message] of [
+		["$ADD 1/0 A()", "without end"],
+		["$ADD 1 A(); $PLOTENTRY; $UPDATE 'k' 5 - |A()|", "is -1"],
+		["$UPDATE 'k' 1e308", "more than a number"],
+		// It is an intervention of the model that fails then.
+		["$ADD 2 A()", "without end"],
+	]) {
+		expect(() => type(run, wrong), wrong).toThrow(message);
+		expect(run.reported, wrong).toEqual(untouched.reported);
+		expect(run.graph.counter, wrong).toEqual(untouched.graph.counter);
+	}
+	// What is legal only after the effects before it is no mistake.
+	const { effects } = type(
+		run,
+		"$DEL 2 A(); $UPDATE 'k' 4 - |A()|; $STOP; $ADD 1 A()",
+	);
+	expect(effects.map(({ kind }) => kind)).toEqual([
+		"Iter_rule",
+		"Update",
+		"Stop",
+	]);
+	expect(holds(run, "'k' = 1 && |A()| = 3")).toBe(true);
+	go_on(run);
+	expect(run.graph.counter.events).toBe(3);
+});
+
 test("a typed change can't take a counter past its maximum", async () => {
 	const run = await start(`%agent: A(c{=0/+=2}, x{u p})
 A(x{u/p}) @ 1

@@ -50,8 +50,18 @@ export type t = {
 
 export type pause = () => Promise<void>;
 
-/** So many milliseconds the run goes on before others are served. */
+/** So many milliseconds pass before others are served. */
 const slice = 10;
+
+/** Makes work in small steps pause no more often than a run does. */
+export function at_times(pause: pause): pause {
+	let latest = performance.now();
+	return async () => {
+		if (performance.now() < latest + slice) return;
+		await pause();
+		latest = performance.now();
+	};
+}
 
 /** The run at its first instant. `pause` lets others go first while the mixture is filled. */
 export async function start(
@@ -330,7 +340,8 @@ export function raw_trace({ state, results }: t): readonly string[] {
 	Reports.output_trace(state.graph);
 	Trace_file.init_trace_file(state.graph.model, (text) => parts.push(text));
 	results.trace.forEach((steps, i) => {
-		parts.push(i === 0 ? steps : `,${steps}`);
+		if (i > 0) parts.push(",");
+		parts.push(steps);
 	});
 	parts.push(Trace_file.end);
 	return parts;

@@ -187,7 +187,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 	{
 		key: "--time-independent",
 		kind: Values.flag(Values.member(args, "time_independent")),
-		help: "Disable the use of time is story heuritics (for test suite)",
+		help: "Disable the use of time in story heuristics (for test suite)",
 		categories: [Common_args.debug_mode],
 		level: "Expert",
 	},

@@ -108,7 +108,7 @@ export async function run(
 	}
 	const plot = Outputs.plot_place(outputs);
 	for (const line of [
-		Progress.reason(counter, run.end),
+		Progress.reason(counter, run),
 		Progress.events(counter, seconds),
 		Pp.words(
 			`The seed was ${seed}.`,

@@ -92,7 +92,12 @@ export const is_infinite = ({ infinite }: t, id: number): boolean =>
 
 export function total(tree: t): number {
 	if (tree.infinite.size > 0) return Number.POSITIVE_INFINITY;
-	if (tree.rounded > tree.sums[0] * 2 ** 20) add_up(tree);
+	// A sum that was too large for a number stays so, whatever is taken from it.
+	if (
+		tree.rounded > tree.sums[0] * 2 ** 20 ||
+		tree.sums[0] === Number.POSITIVE_INFINITY
+	)
+		add_up(tree);
 	return tree.sums[0];
 }
 

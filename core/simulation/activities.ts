@@ -19,12 +19,15 @@ export const activity = ({ activities }: Graph_state.t): number =>
  * Draws when the next event takes place. Rules fire at random, at the sum of their
  * activities; without any there is no next event.
  */
-export function draw_time({
-	activities,
-	counter,
-	random_state,
-}: Graph_state.t): void {
-	const activity = Random_tree.total(activities.activity_tree);
+export function draw_time(graph: Graph_state.t): void {
+	const { counter, random_state } = graph;
+	const { activity_tree } = graph.activities;
+	const activity = Random_tree.total(activity_tree);
+	if (
+		activity === Number.POSITIVE_INFINITY &&
+		activity_tree.infinite.size === 0
+	)
+		refuse_sum(graph, most_active(graph));
 	counter.next_time =
 		activity === 0
 			? Number.POSITIVE_INFINITY
@@ -59,19 +62,35 @@ function update_complexes(graph: Graph_state.t): void {
 }
 
 function update_rule(graph: Graph_state.t, rule: number): void {
-	const { activities, matchings_of_rule, unary } = graph;
+	const { matchings_of_rule, changes } = graph;
+	const within = graph.unary[rule];
+	if (within !== undefined) update_distance(graph, within);
+	// What is listed stays true while nothing but time goes by.
+	if (
+		matchings_of_rule.size > 0 &&
+		matchings_of_rule.get(rule)?.changes !== changes
+	)
+		matchings_of_rule.delete(rule);
+	store_activity(graph, 2 * rule, instances(graph, rule));
+	if (within !== undefined) store_activity(graph, 2 * rule + 1, within.number);
+}
+
+/** In how many ways the patterns of the rule can be combined, or the rule applied. */
+export function instances(
+	{ activities, matchings_of_rule, roots }: Graph_state.t,
+	rule: number,
+): number {
+	if (matchings_of_rule.size > 0) {
+		const listed = matchings_of_rule.get(rule);
+		if (listed !== undefined) return listed.count;
+	}
 	const { patterns, first_pattern } = activities;
-	const { sizes } = graph.roots.roots_of_patterns;
-	if (matchings_of_rule.size > 0) matchings_of_rule.delete(rule);
+	const { sizes } = roots.roots_of_patterns;
 	// Two rules may well have more pairs of agents between them than 32 bits can hold.
-	let instances = 1;
+	let count = 1;
 	for (let i = first_pattern[rule]; i < first_pattern[rule + 1]; i++)
-		instances *= sizes[patterns[i]];
-	store_activity(graph, 2 * rule, instances);
-	const within = unary[rule];
-	if (within === undefined) return;
-	update_distance(graph, within);
-	store_activity(graph, 2 * rule + 1, within.number);
+		count *= sizes[patterns[i]];
+	return count;
 }
 
 function update_distance(
@@ -81,6 +100,7 @@ function update_distance(
 	const distance = Graph_state.max_distance(graph, instances.program);
 	if (distance === instances.distance) return;
 	instances.distance = distance;
+	graph.matchings_of_rule.delete(instances.rule);
 	Unary_instances.update_all(instances, graph);
 }
 
@@ -117,11 +137,11 @@ export function store_activity(
 	if (instances === 0) Random_tree.add(activities.activity_tree, slot, 0);
 	else {
 		if (outdated_elements.rates[slot] === 1) update_rate(graph, slot);
-		Random_tree.add(
-			activities.activity_tree,
-			slot,
-			activities.rates[slot] * instances,
-		);
+		const rate = activities.rates[slot];
+		const activity = rate * instances;
+		if (activity === Number.POSITIVE_INFINITY && rate < activity)
+			refuse_sum(graph, slot);
+		Random_tree.add(activities.activity_tree, slot, activity);
 	}
 }
 
@@ -136,16 +156,38 @@ function update_rate(graph: Graph_state.t, slot: number): void {
 	graph.outdated_elements.rates[slot] = 0;
 }
 
+function most_active({ activities }: Graph_state.t): number {
+	const { activity_tree, rates } = activities;
+	let most = 0;
+	for (let slot = 1; slot < rates.length; slot++)
+		if (
+			Random_tree.find(activity_tree, slot) >
+			Random_tree.find(activity_tree, most)
+		)
+			most = slot;
+	return most;
+}
+
+/** Each rate is finite, but no time could be drawn for all instances together. */
+const refuse_sum = (graph: Graph_state.t, slot: number): never =>
+	refuse_rate(
+		graph,
+		slot,
+		graph.activities.rates[slot],
+		", and all rates together are more than a number can hold",
+	);
+
 function refuse_rate(
 	{ model, counter }: Graph_state.t,
 	slot: number,
 	rate: number,
+	reason = "",
 ): never {
 	const is_unary = slot % 2 === 1;
 	const { syntactic_rule } = model.rules[slot >> 1];
 	throw new ExceptionDefn.Malformed_Decl(
 		`At time ${Nbr.short_text(counter.time)} the ${is_unary ? "unary " : ""}rate ` +
-			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}`,
+			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}${reason}`,
 		Model.get_ast_rule_rate_pos(model, is_unary, syntactic_rule),
 	);
 }

@@ -179,8 +179,16 @@ const due_time = (
 /** Within this time no more plot points fall due than can be written in a moment. */
 export const longest_step = ({ plot_period, next_point }: t): number =>
 	plot_period.kind === "DT" && next_point < Number.POSITIVE_INFINITY
-		? 1000 * plot_period.time
+		? 100 * plot_period.time
 		: Number.POSITIVE_INFINITY;
+
+/**
+ * Within this time, what reads the clock hardly changes: a small share of what the plot
+ * shows as one step, or of a unit of time.
+ */
+export const short_step = ({ plot_period }: t): number =>
+	(plot_period.kind === "DT" && plot_period.time > 0 ? plot_period.time : 1) /
+	100;
 
 /**
  * A time that is still to come, but before this one. It has no more digits than it

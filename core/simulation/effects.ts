@@ -2,6 +2,7 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
@@ -66,7 +67,7 @@ export function do_modification(
 				graph.outputs({
 					kind: "Print",
 					file_line_name: text(effect.file),
-					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${Pp.counted(counter.events, "event")}`,
 				});
 			return true;
 		case "Cflow_on":
@@ -109,7 +110,7 @@ function apply_times(
 	name: string,
 ): void {
 	const origin: Trace.event_kind = { kind: "Intervention", name };
-	const count = Number(Graph_state.value_alg(graph, Loc.value(times)).value);
+	const count = Nbr.to_count(Graph_state.value_alg(graph, Loc.value(times)));
 	if (
 		count === Number.POSITIVE_INFINITY &&
 		rule.connected_components.length === 0

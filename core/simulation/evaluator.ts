@@ -30,7 +30,10 @@ import * as Graph_state from "./graph_state.ts";
 import * as State_interpreter from "./state_interpreter.ts";
 import * as Transformations from "./transformations.ts";
 
-/** Performs the effects at once. Answers them as compiled, and whether they end the run. */
+/**
+ * Performs the effects at once, all or none. Answers those that have taken place, as
+ * compiled, and whether they end the run.
+ */
 export function do_interactive_directives(
 	run: State_interpreter.t,
 	effects: readonly Ast.modif_expr[],
@@ -51,10 +54,13 @@ export function do_interactive_directives(
 		model.ast_rules,
 		(label) => counted_by(model, label),
 	);
-	const compiled = Mistakes.each(mistakes, translated, (effect) =>
+	const all = Mistakes.each(mistakes, translated, (effect) =>
 		Compiled_interventions.effects_of_modifs(context, labelled, [effect]),
 	).flat();
 	Mistakes.refuse(mistakes);
+	// What comes after the end of the run never takes place.
+	const end = all.findIndex(({ kind }) => kind === "Stop");
+	const compiled = end === -1 ? all : all.slice(0, end + 1);
 	if (compiled.length === 0) return { effects: compiled, is_stopped: false };
 	keep_instances(
 		run,

@@ -71,7 +71,11 @@ export type t = {
 	readonly unary_rules: readonly Unary_instances.t[];
 	/** By rule: all its instances, where draws have found next to none. */
 	readonly matchings_of_rule: Map<number, listed>;
+	/** How often events and effects have changed anything while such lists were kept. */
+	changes: number;
 	readonly expressions: WeakMap<object, Expr_interpreter.program>;
+	/** Tokens that have been below zero. */
+	readonly owed_tokens: Set<number>;
 	/** The agents of the instance that has been drawn. */
 	images: Int32Array;
 	readonly found: Matching.found;
@@ -91,7 +95,12 @@ export type t = {
 };
 
 /** Some instances of a rule; their roots stand one instance behind the other. */
-export type listed = { readonly count: number; readonly roots: Int32Array };
+export type listed = {
+	readonly count: number;
+	readonly roots: Int32Array;
+	/** Those that had taken place by then. */
+	readonly changes: number;
+};
 
 /** Tells whether an event is refused; agents that it would create have the number -1. */
 export type events_to_block = (
@@ -147,7 +156,9 @@ export function empty(
 		unary,
 		unary_rules: unary.filter((instances) => instances !== undefined),
 		matchings_of_rule: new Map(),
+		changes: 0,
 		expressions: new WeakMap(),
+		owed_tokens: new Set(),
 		images: new Int32Array(
 			rules.reduce((most, { size }) => Math.max(most, size), 0),
 		),
@@ -187,6 +198,48 @@ function activities({ rules }: Model.t): activities {
 			rules.flatMap(({ connected_components }) => connected_components),
 		),
 		first_pattern,
+	};
+}
+
+/** An independent state with the same content, which tells nobody what happens to it. */
+export function copy(graph: t): t {
+	const { activities, roots } = graph;
+	const roots_of_patterns = Root_sets.copy(roots.roots_of_patterns);
+	// Some of these share parts with each other, and so do their copies.
+	const copied = structuredClone({
+		counter: graph.counter,
+		values: { ...graph.values, instances: undefined },
+		outdated_elements: graph.outdated_elements,
+		roots: { ...roots, roots_of_patterns: undefined },
+		random_state: graph.random_state,
+		matchings_of_rule: graph.matchings_of_rule,
+		owed_tokens: graph.owed_tokens,
+		images: graph.images,
+		found: graph.found,
+		gained: graph.gained,
+		freed: graph.freed,
+		tracking: graph.tracking,
+		recordings: graph.recordings,
+	});
+	const unary = graph.unary.map(
+		(instances) => instances && Unary_instances.copy(instances),
+	);
+	return {
+		...graph,
+		...copied,
+		values: { ...copied.values, instances: roots_of_patterns },
+		roots: { ...copied.roots, roots_of_patterns },
+		edges: Edges.copy(graph.edges),
+		activities: {
+			...activities,
+			activity_tree: Random_tree.copy(activities.activity_tree),
+			rates: activities.rates.slice(),
+		},
+		programs: new Map(graph.programs),
+		unary,
+		unary_rules: unary.filter((instances) => instances !== undefined),
+		trace: undefined,
+		outputs: () => {},
 	};
 }
 
@@ -247,6 +300,8 @@ export const value_text = (graph: t, pieces: Primitives.print_expr): string =>
 export function at_time<T>(graph: t, time: number, compute: () => T): T {
 	const { counter, outdated_elements } = graph;
 	const now = counter.time;
+	// Nothing has to be looked at again for a value of the present moment.
+	if (time === now) return compute();
 	counter.time = time;
 	Outdated.progress(outdated_elements);
 	const result = compute();
@@ -275,6 +330,7 @@ export function overwrite_var(
 		Loc.annot_with_dummy({ kind: "Const", value }),
 	);
 	Outdated.variable(graph.outdated_elements, variable);
+	graph.changes++;
 }
 
 /** The mixture as users see it. With `raw`, every agent shows its number. */

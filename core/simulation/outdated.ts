@@ -33,6 +33,8 @@ export type t = {
 	readonly of_variable: readonly readers[];
 	/** What reads the time or the number of events. */
 	readonly always_outdated: readers;
+	/** The rules and interventions for which it matters that time goes by. */
+	readonly in_time: DepSet.t;
 	/** By variable. */
 	readonly variables: Uint8Array;
 	readonly rules: Waiting.t;
@@ -59,6 +61,7 @@ export function create(model: Model.t, variables: Uint8Array): t {
 				dependencies.dependencies_in_event,
 			),
 		),
+		in_time: Alg_dependencies.readers_in_time(dependencies),
 		variables,
 		rules: Waiting.create(model.rules.length),
 		rates: new Uint8Array(2 * model.rules.length).fill(1),

@@ -64,6 +64,14 @@ export function create(types: readonly number[]): t {
 	return empty;
 }
 
+export const copy = (sets: t): t => ({
+	sizes: sets.sizes.slice(),
+	layouts: sets.layouts.slice(),
+	table: sets.table.slice(),
+	end: sets.end,
+	unused: sets.unused.slice(),
+});
+
 /** The same with sets that are there already: they stay as they are. */
 export function add_sets(sets: t, types: readonly number[]): void {
 	const { sizes, layouts } = sets;

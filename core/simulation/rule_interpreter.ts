@@ -1,4 +1,6 @@
 /** Draws instances of rules in the mixture of a run, and applies the rules to them. */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import type * as Paths from "../site_graphs/paths.ts";
@@ -143,18 +145,22 @@ export function force_rule(
 	const program = Graph_state.program(graph, rule);
 	if (pick_listed(graph, program, Instances.all_injections(graph, program)))
 		return transform_by_a_rule(graph, program, origin) === "Applied";
-	const { counter, model } = graph;
-	const name =
-		origin.kind === "Intervention"
-			? origin.name
-			: Model.print_ast_rule(model, rule.syntactic_rule);
 	graph.outputs({
 		kind: "Warning",
 		range: undefined,
-		message: `At time ${Nbr.short_text(counter.time)} there was nothing to apply this to: ${name}`,
+		message: `At time ${Nbr.short_text(graph.counter.time)} there was nothing to apply this to: ${name_of(graph, rule, origin)}`,
 	});
 	return false;
 }
+
+const name_of = (
+	{ model }: Graph_state.t,
+	{ syntactic_rule }: Primitives.elementary_rule,
+	origin: Trace.event_kind,
+): string =>
+	origin.kind === "Intervention"
+		? origin.name
+		: Model.print_ast_rule(model, syntactic_rule);
 
 // One event
 
@@ -181,11 +187,16 @@ function transform_by_a_rule(
 	const token_changes =
 		program.tokens.length === 0 ? undefined : changes_of_tokens(graph, program);
 	graph.is_half_changed = true;
+	graph.changes++;
 
 	if (freed.length > 0) freed.length = 0;
 	if (gained !== undefined) gained.length = 0;
 	Rule_execution.run(graph, program.code, program.first_change);
-	if (token_changes !== undefined) change_tokens(graph, token_changes);
+	if (token_changes !== undefined) {
+		change_tokens(graph, token_changes);
+		if (origin.kind !== "Init")
+			warn_of_debts(graph, program.rule, origin, token_changes);
+	}
 
 	if (graph.trace !== undefined || gained !== undefined)
 		Reports.event(graph, program, origin, path);
@@ -196,13 +207,18 @@ function transform_by_a_rule(
 type token_change = readonly [token: number, quantity: Nbr.t];
 
 const changes_of_tokens = (
-	{ values }: Graph_state.t,
-	{ tokens }: Rule_program.t,
+	{ values, model, counter }: Graph_state.t,
+	{ tokens, rule }: Rule_program.t,
 ): readonly token_change[] =>
-	tokens.map(({ token, quantity }) => [
-		token,
-		Expr_interpreter.value_alg(values, quantity),
-	]);
+	tokens.map(({ token, quantity }, i) => {
+		const change = Expr_interpreter.value_alg(values, quantity);
+		if (Number.isNaN(values.tokens.values[token] + Number(change.value)))
+			throw new ExceptionDefn.Malformed_Decl(
+				`At time ${Nbr.short_text(counter.time)} the amount of ${Model.print_token(model, token)} would be no number`,
+				Loc.range_of(rule.delta_tokens[i][0]),
+			);
+		return [token, change];
+	});
 
 function change_tokens(
 	{ values, outdated_elements }: Graph_state.t,
@@ -211,6 +227,34 @@ function change_tokens(
 	for (const [token, quantity] of changes) {
 		Expr_interpreter.increase(values.tokens, token, quantity);
 		Outdated.token(outdated_elements, token);
+	}
+}
+
+/** A rule goes on when there is nothing left of a token. Users are told the first time. */
+function warn_of_debts(
+	graph: Graph_state.t,
+	rule: Primitives.elementary_rule,
+	origin: Trace.event_kind,
+	changes: readonly token_change[],
+): void {
+	const { model, counter, values, owed_tokens } = graph;
+	for (const [token, change] of changes) {
+		// What is left of 0.3 after three times 0.1 may be a little less than nothing.
+		const rounding = 1e-9 * Math.abs(Number(change.value));
+		if (values.tokens.values[token] >= -rounding || owed_tokens.has(token))
+			continue;
+		owed_tokens.add(token);
+		const name = Model.print_token(model, token);
+		graph.outputs({
+			kind: "Warning",
+			range:
+				origin.kind === "Rule"
+					? Loc.range_of(
+							Model.get_ast_rule_with_label(model, rule.syntactic_rule).rule,
+						)
+					: undefined,
+			message: `At time ${Nbr.short_text(counter.time)} there is less than nothing left of ${name} after this: ${name_of(graph, rule, origin)}. Only a rate that depends on |${name}| prevents that`,
+		});
 	}
 }
 

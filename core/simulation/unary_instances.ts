@@ -44,6 +44,12 @@ export const create = (rule: number, program: Rule_program.t): t => ({
 	unary_candidates: new Map(),
 });
 
+export const copy = (instances: t): t => ({
+	...instances,
+	unary_cc_weights: Random_tree.copy(instances.unary_cc_weights),
+	unary_candidates: new Map(instances.unary_candidates),
+});
+
 /** Counts the pairs of a complex again. */
 export function update(instances: t, place: place, complex: number): void {
 	const [first, second] = instances.program.patterns;
