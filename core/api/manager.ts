@@ -58,6 +58,10 @@ export type simulator = {
 	readonly simulation_plot_table: (
 		is_tsv: boolean,
 	) => answer<readonly string[]>;
+	/** For files: every line of a printed file, or of the log. The text comes in parts. */
+	readonly simulation_file_text: (
+		file: string | undefined,
+	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
 	/** Snapshots and influence maps come with the newest first. */
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;

@@ -72,6 +72,7 @@ export const requests = <ast>(
 		beside,
 	],
 	simulation_plot_table: ["SimulationPlotTable", JsonUtil.bool, beside],
+	simulation_file_text: ["SimulationFileText", JsonUtil.option(string), beside],
 	simulation_detail_log_message: ["SimulationDetailLogMessage", unit, string],
 	simulation_catalog_snapshot: [
 		"SimulationCatalogSnapshot",

@@ -156,6 +156,16 @@ export const latest = (lines: readonly string[]): readonly string[] =>
 				...lines.slice(-most_lines),
 			];
 
+/** All of them as a file holds them, in pieces. What comes meanwhile is left out. */
+export function* text(
+	lines: readonly string[],
+	length = lines.length,
+): Generator<string> {
+	const at_once = 10_000;
+	for (let start = 0; start < length; start += at_once)
+		yield `${lines.slice(start, Math.min(length, start + at_once)).join("\n")}\n`;
+}
+
 // What has grown too large for any run
 
 /** Numbers in the plot, and bytes of everything else; a worker has room for about twice as much. */

@@ -125,6 +125,11 @@ export function manager(pause: Duvov_facade.pause): t {
 				}
 				return parts;
 			}),
+		simulation_file_text: (file) =>
+			with_run(({ results: { file_lines, log } }) => {
+				const lines = file === undefined ? log : file_lines.get(file);
+				return [...Results.text(found(lines, `file "${file}"`))];
+			}),
 		simulation_detail_log_message: () =>
 			with_run(({ results }) => Results.latest(results.log).join("\n")),
 		simulation_catalog_snapshot: () =>

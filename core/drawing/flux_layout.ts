@@ -114,8 +114,8 @@ export type t = {
 	readonly arcs: readonly arc[];
 	/** The greatest ones, and these first. */
 	readonly ribbons: readonly ribbon[];
-	/** Where they have room. */
-	readonly numbers: readonly Sheet.written[];
+	/** How great the influences are, where that has room. */
+	readonly numbers: readonly (influence & Sheet.written)[];
 	/** All that a rule does, and that is done to it. */
 	readonly of_rule: (rule: number) => readonly ribbon[];
 };
@@ -161,16 +161,15 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 	const hinders = D3_chord.ribbon<chord, D3_chord.ChordSubgroup>()
 		.sourceRadius(inner)
 		.targetRadius(inner - 0.6 * em);
+	const influence = ({ source, target }: chord): influence => ({
+		from: rule(source.index),
+		to: rule(target.index),
+		value: values[places[source.index]][places[target.index]],
+	});
 	const drawn = (chord: chord): ribbon => {
-		const { source, target } = chord;
-		const value = values[places[source.index]][places[target.index]];
-		const path = value > 0 ? helps(chord) : hinders(chord);
-		return {
-			from: rule(source.index),
-			to: rule(target.index),
-			value,
-			path: String(path),
-		};
+		const drawn = influence(chord);
+		const path = drawn.value > 0 ? helps(chord) : hinders(chord);
+		return { ...drawn, path: String(path) };
 	};
 	return {
 		arcs: named(
@@ -185,7 +184,7 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 			sheet,
 		),
 		ribbons: chords.slice(0, most_ribbons).map(drawn),
-		numbers: numbers(chords, (chord) => drawn(chord).value, inner, sheet),
+		numbers: numbers(chords, influence, inner, sheet),
 		of_rule: (one) =>
 			chords
 				.filter(
@@ -268,15 +267,16 @@ function named(
 /** The greatest first, where no other one stands. */
 function numbers(
 	chords: readonly chord[],
-	value: (chord: chord) => number,
+	influence: (chord: chord) => influence,
 	radius: number,
 	{ em, width_of }: Sheet.t,
-): readonly Sheet.written[] {
-	const placed: (Sheet.written & { readonly width: number })[] = [];
+): t["numbers"] {
+	const placed: (t["numbers"][number] & { readonly width: number })[] = [];
 	for (const chord of chords) {
 		const { startAngle, endAngle } = chord.source;
 		if ((endAngle - startAngle) * radius < em) break;
-		const text = value_text(value(chord));
+		const { from, to, value } = influence(chord);
+		const text = value_text(value);
 		const width = width_of(text);
 		const middle = (startAngle + endAngle) / 2;
 		const away =
@@ -290,7 +290,8 @@ function numbers(
 				Math.abs(other.x - x) > (other.width + width) / 2 + em / 2 ||
 				Math.abs(other.y - y - 0.35 * em) > 1.2 * em,
 		);
-		if (is_free) placed.push({ x, y: y + 0.35 * em, text, width });
+		if (is_free)
+			placed.push({ from, to, value, x, y: y + 0.35 * em, text, width });
 	}
 	return placed;
 }

@@ -250,24 +250,29 @@ function arrange(bodies: readonly body[], em: number): void {
 			.map((target): SimulationLinkDatum<body> => ({ source, target })),
 	);
 	const gap = 2 * em;
+	const widest = Math.max(...bodies.map(({ reach }) => reach));
+	const steps = Math.max(30, Math.min(200, Math.floor(30_000 / bodies.length)));
 	forceSimulation([...bodies])
 		.force(
 			"bonds",
 			forceLink<body, SimulationLinkDatum<body>>(links).distance(
 				({ source, target }) =>
-					(source as body).reach + (target as body).reach + gap,
+					(source as body).radius + (target as body).radius + gap,
 			),
 		)
 		.force(
 			"distance",
-			forceManyBody<body>().strength(({ reach }) => -10 * reach),
+			forceManyBody<body>()
+				.strength(({ reach }) => -10 * reach)
+				.distanceMax(12 * widest),
 		)
 		.force(
 			"room",
 			forceCollide<body>(({ reach }) => reach + gap / 4),
 		)
+		.alphaDecay(1 - 0.001 ** (1 / steps))
 		.stop()
-		.tick(Math.max(20, Math.min(300, Math.floor(100_000 / bodies.length))));
+		.tick(steps);
 	lay_flat(bodies);
 }
 
@@ -298,7 +303,7 @@ function spread(
 		nodes.set(agent, node);
 		if (agent !== middle) nodes.get(before)?.children.push(node);
 	}
-	const distance = 3 * Math.max(...bodies.map(({ reach }) => reach));
+	const distance = 2 * Math.max(...bodies.map(({ reach }) => reach));
 	const root = nodes.get(middle);
 	if (root === undefined) return;
 	const place = tree<node>()

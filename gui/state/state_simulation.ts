@@ -372,3 +372,10 @@ export const flux_map = (
 	name: string,
 ): Promise<string | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_detail_din(name));
+
+/** Every line of a printed file, or of the log. */
+export const file_text = (
+	project: Project.t,
+	file: string | undefined,
+): Promise<readonly string[] | undefined> =>
+	fetch_result(project, (manager) => manager.simulation_file_text(file));

@@ -36,6 +36,7 @@ const inherited = [
 	"stroke-linecap",
 	"stroke-linejoin",
 	"paint-order",
+	"vector-effect",
 	"font-family",
 	"font-size",
 	"font-weight",

@@ -58,12 +58,11 @@ function Drawing({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 					<g
 						class={useComputed(() => (rule.value === undefined ? "" : "faded"))}
 					>
-						<Ribbons ribbons={layout.ribbons} pointed={pointed} />
-						{layout.numbers.map(({ x, y, text }) => (
-							<text key={`${x} ${y}`} class="number" x={x} y={y}>
-								{text}
-							</text>
-						))}
+						<Ribbons
+							ribbons={layout.ribbons}
+							numbers={layout.numbers}
+							pointed={pointed}
+						/>
 					</g>
 					<Of_rule layout={layout} rule={rule} pointed={pointed} />
 					<g>
@@ -102,30 +101,36 @@ function Drawing({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 	);
 }
 
-/** What the person points at, if anything. */
+/** What the person points at, if anything: a rule, or what one does to another. */
 type pointed = {
 	readonly rule?: number;
-	readonly ribbon?: Flux_layout.ribbon;
+	readonly from?: number;
+	readonly to?: number;
 };
 
 const Ribbons = ({
 	ribbons,
+	numbers,
 	pointed,
-}: {
-	ribbons: readonly Flux_layout.ribbon[];
+}: Pick<Flux_layout.t, "ribbons" | "numbers"> & {
 	pointed: Signal<pointed>;
 }) => (
 	<g>
-		{ribbons.map((ribbon) => (
+		{ribbons.map(({ from, to, value, path }) => (
 			// biome-ignore lint/a11y/noStaticElementInteractions: with the keyboard, rules tell all that ribbons do
 			<path
-				key={`${ribbon.from} ${ribbon.to}`}
-				class={ribbon.value > 0 ? "helps" : "hinders"}
-				d={ribbon.path}
+				key={`${from} ${to}`}
+				class={value > 0 ? "helps" : "hinders"}
+				d={path}
 				onMouseEnter={() => {
-					pointed.value = { ribbon };
+					pointed.value = { from, to };
 				}}
 			/>
+		))}
+		{numbers.map(({ from, to, x, y, text }) => (
+			<text key={`number ${from} ${to}`} class="number" x={x} y={y}>
+				{text}
+			</text>
 		))}
 	</g>
 );
@@ -139,8 +144,17 @@ function Of_rule({
 	rule: ReadonlySignal<number | undefined>;
 	pointed: Signal<pointed>;
 }) {
-	if (rule.value === undefined) return null;
-	return <Ribbons ribbons={layout.of_rule(rule.value)} pointed={pointed} />;
+	const one = rule.value;
+	if (one === undefined) return null;
+	return (
+		<Ribbons
+			ribbons={layout.of_rule(one)}
+			numbers={layout.numbers.filter(
+				({ from, to }) => from === one || to === one,
+			)}
+			pointed={pointed}
+		/>
+	);
 }
 
 /** Of each direction, more of them would make nobody wiser. */
@@ -159,8 +173,8 @@ function Flux_tip({
 	top: number;
 	sheet: Sheet.t;
 }) {
-	const { rule, ribbon } = pointed.value;
-	const subject = rule ?? ribbon?.from;
+	const { rule, from, to } = pointed.value;
+	const subject = rule ?? from;
 	if (subject === undefined) return null;
 	const names = map.din_rules;
 	const is_left = layout.arcs.find((arc) => arc.rule === subject)?.is_left;
@@ -184,7 +198,9 @@ function Flux_tip({
 				</tbody>
 			</table>
 		);
-	const influences = ribbon ? [ribbon] : layout.of_rule(subject);
+	const influences = layout
+		.of_rule(subject)
+		.filter((one) => to === undefined || (one.from === from && one.to === to));
 	return (
 		// On the other side, where it covers nothing that one points at.
 		<Tip x={is_left ? sheet.width : 0} y={top} sheet={sheet}>

@@ -1,9 +1,10 @@
 /**
  * The influences between rules as numbers: a row for each rule that has fired, a column for
- * each that it may have changed. There may be hundreds of both: only those that can be seen
- * are on the page.
+ * each that it may have changed. A click on a name brings the greatest numbers beside it.
+ * There may be hundreds of rules: only those that can be seen are on the page.
  */
-import { useSignal } from "@preact/signals";
+import { type Signal, useSignal } from "@preact/signals";
+import type { ComponentChildren } from "preact";
 import * as Axis from "../../core/drawing/axis.ts";
 import * as Flux_layout from "../../core/drawing/flux_layout.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
@@ -38,11 +39,15 @@ function seen(
 
 function Table({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 	const place = useSignal({ left: 0, top: 0 });
+	const row = useSignal<number | undefined>(undefined);
+	const column = useSignal<number | undefined>(undefined);
 	const { din_kind, din_rules, din_hits } = map;
-	const columns = choices.rules;
-	const rows = columns.filter(
-		(rule) => din_kind === "PROBABILITY" || din_hits[rule] > 0,
-	);
+	const value = (from: number, to: number): number =>
+		Flux_layout.value(map, choices, from, to);
+	const columns = sorted(choices.rules, row.value, value);
+	const rows = sorted(choices.rules, column.value, (to, from) =>
+		value(from, to),
+	).filter((rule) => din_kind === "PROBABILITY" || din_hits[rule] > 0);
 	const { em, width_of } = sheet;
 	const longest = Math.max(...columns.map((rule) => width_of(din_rules[rule])));
 	const height = row_height * em;
@@ -74,9 +79,7 @@ function Table({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 				>
 					<thead>
 						<tr>
-							<th style={{ width: `${width + 4 * em}px` }}>
-								What changes what
-							</th>
+							<th style={{ width: `${width + 4 * em}px` }}>Events of</th>
 							<Left_out width={first * width} />
 							{seen_columns.map((rule) => (
 								<th
@@ -94,9 +97,15 @@ function Table({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 						<tr style={{ height: `${first_row * height}px` }} />
 						{rows.slice(first_row, last_row).map((from) => (
 							<tr key={from}>
-								<th title={din_rules[from]}>
-									<small>{Axis.number_text(din_hits[from])} ×</small>{" "}
-									{din_rules[from]}
+								<th>
+									<Rule
+										rule={from}
+										name={din_rules[from]}
+										chosen={row}
+										beginning={{ left: 0 }}
+									>
+										<small>{Axis.number_text(din_hits[from])} × </small>
+									</Rule>
 								</th>
 								<td />
 								{seen_columns.map((to) => (
@@ -115,6 +124,48 @@ function Table({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 		</div>
 	);
 }
+
+/** Those first that have most to do with the chosen one. */
+const sorted = (
+	rules: readonly number[],
+	chosen: number | undefined,
+	value: (chosen: number, other: number) => number,
+): readonly number[] =>
+	chosen === undefined
+		? rules
+		: rules.toSorted(
+				(a, b) => Math.abs(value(chosen, b)) - Math.abs(value(chosen, a)),
+			);
+
+/** The name of a row or a column, by which the others can be sorted. */
+const Rule = ({
+	rule,
+	name,
+	chosen,
+	beginning,
+	children,
+}: {
+	rule: number;
+	name: string;
+	chosen: Signal<number | undefined>;
+	/** Where the greatest numbers will be. */
+	beginning: ScrollToOptions;
+	children?: ComponentChildren;
+}) => (
+	<button
+		type="button"
+		class="bare"
+		aria-pressed={chosen.value === rule}
+		title={name}
+		onClick={({ currentTarget }) => {
+			chosen.value = chosen.value === rule ? undefined : rule;
+			currentTarget.closest(".scrolled")?.scrollTo(beginning);
+		}}
+	>
+		{children}
+		{name}
+	</button>
+);
 
 /** Takes the place of columns that can't be seen. */
 const Left_out = ({ width }: { width: number }) => (

@@ -21,7 +21,7 @@ export const Frame = ({
 	frame: Drawing_frame.t;
 	names: readonly name[];
 	sheet: Sheet.t;
-	/** Has its place at the upper left corner of the room in the middle. */
+	/** What stands out of the room in the middle can't be seen. */
 	children: ComponentChildren;
 }) => (
 	// biome-ignore lint/a11y/noSvgWithoutTitle: the figure is named, and a title would pop up wherever one points
@@ -29,7 +29,10 @@ export const Frame = ({
 		<text class="title" x={frame.title.x} y={frame.title.y}>
 			{frame.title.text}
 		</text>
-		<g transform={`translate(0 ${frame.inside.y})`}>{children}</g>
+		{/* biome-ignore lint/a11y/noSvgWithoutTitle: it only clips what is in it */}
+		<svg y={frame.inside.y} width={width} height={frame.inside.height}>
+			{children}
+		</svg>
 		<g class="names">
 			{frame.names.map(({ x, y, text }, i) => {
 				const { colour, toggle, is_pressed, text: name } = names[i];

@@ -12,6 +12,7 @@ export const No_result = ({
 	kind: State_results.kind;
 	children: ComponentChildren;
 }) =>
+	project.results.value[kind].current === undefined &&
 	State_results.counts(project, kind).all > 0 ? (
 		<p class="empty late">Reading…</p>
 	) : (

@@ -121,6 +121,10 @@ function useCamera(
 				[width, height],
 			])
 			.scaleExtent([Math.min(all, 1), nearest])
+			.translateExtent([
+				[box.x, box.y],
+				[box.x + box.width, box.y + box.height],
+			])
 			.on("zoom", (event) => {
 				transform.value = event.transform;
 			});

@@ -1,5 +1,7 @@
 /** How the rules have influenced each other during the run. */
-import * as Json from "../../core/dataStructures/jsonUtil.ts";
+import type * as Json from "../../core/dataStructures/json.ts";
+import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
+import * as Flux_page from "../../core/drawing/flux_page.ts";
 import * as Fluxmap from "../../core/simulation/fluxmap.ts";
 import type * as Project from "../state/project.ts";
 import * as State_simulation from "../state/state_simulation.ts";
@@ -41,27 +43,28 @@ export function Tab_influences({ project }: { project: Project.t }) {
 	);
 }
 
+/** The map itself, in the forms that other programs read, and as a page to hand on. */
 const documents = (project: Project.t, name: string): readonly format[] => {
-	const text = () => State_simulation.flux_map(project, name);
+	const document = (
+		suffix: string,
+		type: string,
+		print: (map: Fluxmap.t, sink: Json.sink) => void,
+	): format => ({
+		suffix,
+		save: async (file) => {
+			const text = await State_simulation.flux_map(project, name);
+			if (text === undefined) return;
+			const parts: string[] = [];
+			const map = JsonUtil.read_of_string(text, Fluxmap.codec);
+			print(map, (part) => parts.push(part));
+			Downloads.save_file(parts, type, file);
+		},
+	});
 	return [
-		{
-			suffix: "json",
-			save: async (file) => {
-				const json = await text();
-				if (json !== undefined)
-					Downloads.save_file([json], "application/json", file);
-			},
-		},
-		{
-			suffix: "dot",
-			save: async (file) => {
-				const json = await text();
-				if (json === undefined) return;
-				const parts: string[] = [];
-				const map = Json.read_of_string(json, Fluxmap.codec);
-				Fluxmap.print_dot_din(map, (part) => parts.push(part));
-				Downloads.save_file(parts, "text/plain", file);
-			},
-		},
+		document("json", "application/json", (map, sink) =>
+			JsonUtil.write(map, Fluxmap.codec, sink),
+		),
+		document("dot", "text/plain", Fluxmap.print_dot_din),
+		document("html", "text/html", Flux_page.print_html_din),
 	];
 };

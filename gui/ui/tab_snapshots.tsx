@@ -68,7 +68,10 @@ export function Tab_snapshots({ project }: { project: Project.t }) {
 					<select
 						value={is_text ? "model text" : measure}
 						onChange={({ currentTarget: { value } }) =>
-							change(looks[value as keyof typeof looks])
+							change({
+								...looks[value as keyof typeof looks],
+								species: undefined,
+							})
 						}
 					>
 						{Object.keys(looks).map((look) => (
