@@ -103,7 +103,9 @@ export function number_texts(values: readonly number[]): readonly string[] {
 	return longest(scientific) < longest(plain) ? scientific : plain;
 }
 
-export const number_text = (value: number): string => number_texts([value])[0];
+/** One number, to so many digits if it has more of them. */
+export const number_text = (value: number, digits = 15): string =>
+	number_texts([Number(value.toPrecision(digits))])[0];
 
 const number_format = new Intl.NumberFormat("en", {
 	maximumSignificantDigits: 15,

@@ -78,13 +78,15 @@ export function title(
 				: correction === "time"
 					? "Activity that events add to a rule in a unit of time"
 					: "Activity that events have added to a rule";
-	const [from, to, count] = [din_start, din_end, events].map(Axis.number_text);
-	return `${meaning}, time ${from} to ${to}, ${count} events`;
+	const [from, to] = [din_start, din_end].map((time) =>
+		Axis.number_text(time, 4),
+	);
+	return `${meaning}, time ${from} to ${to}, ${Axis.number_text(events)} events`;
 }
 
 /** For people: no more digits than they can take in. */
 export const value_text = (value: number): string => {
-	const text = Axis.number_texts([Number(value.toPrecision(3))])[0];
+	const text = Axis.number_text(value, 3);
 	return value > 0 ? `+${text}` : text;
 };
 

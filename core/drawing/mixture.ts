@@ -85,8 +85,14 @@ export function read(text: string): t {
 
 export const parts = (counts: ReadonlyMap<string, number>): readonly part[] =>
 	Array.from(counts, ([kind, count]) => ({ kind, count })).sort(
-		(a, b) => b.count - a.count,
+		(a, b) => b.count - a.count || (a.kind < b.kind ? -1 : 1),
 	);
+
+/** Whether it has agents of all these kinds. */
+export const has_all = (
+	{ parts }: species,
+	kinds: ReadonlySet<string>,
+): boolean => parts.filter(({ kind }) => kinds.has(kind)).length === kinds.size;
 
 /** Its agents with their sites, states and bonds. */
 export const complex = ({ written }: species): User_graph.connected_component =>

@@ -7,6 +7,7 @@ import {
 	hierarchy,
 	treemap,
 } from "d3-hierarchy";
+import * as User_graph from "../site_graphs/user_graph.ts";
 import * as Axis from "./axis.ts";
 import type * as Frame from "./frame.ts";
 import * as Mixture from "./mixture.ts";
@@ -180,38 +181,53 @@ function all_parts(
 
 // Texts
 
-/** Stands above the map. */
+const number = Axis.number_text;
+
+/** Stands above the map, and tells how many species have all marked kinds of agents. */
 export function title(
 	{ time, species, parts, tokens }: Mixture.t,
 	skipped: number,
+	marked: ReadonlySet<string>,
 ): string {
 	const agents = parts.reduce((sum, { count }) => sum + count, 0);
-	const left_out =
-		skipped === 0 ? "" : `${number(species.length - skipped)} of `;
-	const quantities = [
-		`${left_out}${number(species.length)} species`,
+	const seen = skipped === 0 ? "" : `${number(species.length - skipped)} of `;
+	const found = species.filter((one) => Mixture.has_all(one, marked));
+	return [
+		`Time ${number(time, 4)}: ${seen}${number(species.length)} species`,
 		`${number(agents)} agents`,
-		...tokens.map(([name, quantity]) => `${number(quantity)} ${name}`),
-	];
-	return `Time ${number(time)}: ${quantities.join(", ")}`;
+		...tokens.map(([name, quantity]) => `${number(quantity, 4)} ${name}`),
+		...(marked.size > 0
+			? [`${number(found.length)} species with ${[...marked].join(" and ")}`]
+			: []),
+	].join(", ");
 }
 
-const number = Axis.number_text;
-
-const copies = (count: number): string =>
+export const copies = (count: number): string =>
 	count === 1 ? "1 copy" : `${number(count)} copies`;
 
+/** The text of a larger species has no room anywhere. */
+const most_agents = 6;
+
 /** The shorter ones are for small cells. */
-const titles = (species: readonly Mixture.species[]): readonly string[] =>
-	species.length === 1
-		? [copies(species[0].copies), number(species[0].copies)]
-		: [`${number(species.length)} more species`, number(species.length)];
+function titles(species: readonly Mixture.species[]): readonly string[] {
+	const [one] = species;
+	if (species.length > 1)
+		return [`${number(species.length)} more species`, number(species.length)];
+	const count = number(one.copies);
+	const text =
+		one.size <= most_agents ? [User_graph.print_cc(Mixture.complex(one))] : [];
+	return [
+		...text.map((text) => `${count} × ${text}`),
+		copies(one.copies),
+		count,
+	];
+}
 
 /** `14 copies of 2 R, L` */
 export const name = (species: readonly Mixture.species[]): string =>
 	species.length === 1
 		? `${copies(species[0].copies)} of ${species[0].parts.map(part_name).join(", ")}`
-		: titles(species)[0];
+		: `${number(species.length)} more species`;
 
 /** `2 Receptor` */
 const part_name = ({ kind, count }: Mixture.part): string =>

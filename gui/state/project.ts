@@ -170,7 +170,7 @@ export type t = {
 	readonly results: Signal<results>;
 	/** Which one of each kind the person wants to see, if they have said so. */
 	readonly chosen_results: Signal<{
-		readonly [kind in keyof contents]?: string;
+		readonly [kind in keyof contents]?: string | undefined;
 	}>;
 	/** How many there were of each kind when the person last looked. */
 	readonly seen_results: Signal<{ readonly [kind in keyof contents]?: number }>;
@@ -315,4 +315,13 @@ export function forget_results(project: t): void {
 	project.plot.value = undefined;
 	project.results.value = no_results;
 	project.seen_results.value = {};
+	project.chosen_results.value = {
+		...project.chosen_results.peek(),
+		Snapshots: undefined,
+	};
+	project.snapshot_view.value = {
+		...project.snapshot_view.peek(),
+		skipped: 0,
+		species: undefined,
+	};
 }

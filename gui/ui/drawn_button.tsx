@@ -52,14 +52,16 @@ export const Drawn_button = ({
 	<g
 		role="button"
 		class={look}
-		tabIndex={is_first ? 0 : -1}
+		tabindex={is_first ? 0 : -1}
 		aria-label={name}
 		aria-pressed={is_pressed}
 		transform={`translate(${x} ${y})`}
 		onClick={press}
 		onKeyDown={(event) => follow_key(event, press)}
 		onMouseEnter={point_at}
-		onFocus={point_at}
+		onFocus={({ currentTarget }) => {
+			if (currentTarget.matches(":focus-visible")) point_at?.();
+		}}
 	>
 		{children}
 	</g>

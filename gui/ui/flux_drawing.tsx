@@ -64,6 +64,11 @@ function Drawing({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 							pointed={pointed}
 						/>
 					</g>
+					{layout.arcs.length === 0 && (
+						<text class="number">
+							These rules have not influenced each other
+						</text>
+					)}
 					<Of_rule layout={layout} rule={rule} pointed={pointed} />
 					<g>
 						{layout.arcs.map(({ rule, path, leader, name, is_left }, i) => (
@@ -201,9 +206,11 @@ function Flux_tip({
 	const influences = layout
 		.of_rule(subject)
 		.filter((one) => to === undefined || (one.from === from && one.to === to));
+	// On the other side it covers nothing that one points at.
+	const x = is_left ? sheet.width : 0;
+	const corner = { x, y: top, width: 0, height: 0 };
 	return (
-		// On the other side, where it covers nothing that one points at.
-		<Tip x={is_left ? sheet.width : 0} y={top} sheet={sheet}>
+		<Tip box={corner} sheet={sheet}>
 			<b>{names[subject]}</b>
 			{list(
 				"changes",

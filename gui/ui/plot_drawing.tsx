@@ -4,6 +4,7 @@ import * as Plot_layout from "../../core/drawing/plot_layout.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
 import type * as Plot from "../../core/simulation/plot.ts";
 import * as Colours from "./colours.ts";
+import { Drawn_button } from "./drawn_button.tsx";
 import { Figure } from "./figure.tsx";
 
 type props = {
@@ -97,24 +98,16 @@ function Name({
 	const { modes } = Plot_layout;
 	const next = modes[(modes.indexOf(mode) + 1) % modes.length];
 	return (
-		// biome-ignore lint/a11y/useSemanticElements: a drawing can't hold other buttons
-		<text
-			class={mode === "hidden" ? mode : undefined}
-			role="button"
-			tabindex={0}
-			aria-label={full_name}
-			x={x}
-			y={y}
-			data-screen-only={mode === "hidden" || undefined}
-			onClick={() => set_mode(next)}
-			onKeyDown={(event) => {
-				if (event.key !== "Enter" && event.key !== " ") return;
-				event.preventDefault();
-				set_mode(next);
-			}}
-		>
-			<title>{`${full_name}: ${looks[mode]}. Click: ${looks[next]}.`}</title>
-			{text}
-		</text>
+		<Drawn_button name={full_name} press={() => set_mode(next)} x={x} y={y}>
+			<title data-screen-only>
+				{`${full_name}: ${looks[mode]}. Click: ${looks[next]}.`}
+			</title>
+			<text
+				class={mode === "hidden" ? mode : undefined}
+				data-screen-only={mode === "hidden" || undefined}
+			>
+				{text}
+			</text>
+		</Drawn_button>
 	);
 }

@@ -1,7 +1,6 @@
 /** The species of a mixture as a map. Whoever points at one reads what it consists of. */
 import { type Signal, useSignal } from "@preact/signals";
-import { useMemo } from "preact/hooks";
-import * as Axis from "../../core/drawing/axis.ts";
+import { useLayoutEffect, useMemo, useRef } from "preact/hooks";
 import * as Drawing_frame from "../../core/drawing/frame.ts";
 import * as Mixture from "../../core/drawing/mixture.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
@@ -18,6 +17,8 @@ type change = (changed: Partial<Project.snapshot_view>) => void;
 
 type props = {
 	mixture: Mixture.t;
+	/** Was looked at by itself just now: whoever uses the keyboard goes on from there. */
+	last: Mixture.species | undefined;
 	view: Project.snapshot_view;
 	change: change;
 };
@@ -30,6 +31,7 @@ export const Snapshot_drawing = (props: props) => (
 
 function Drawing({
 	mixture,
+	last,
 	view: { measure, skipped, marked },
 	change,
 	sheet,
@@ -41,14 +43,21 @@ function Drawing({
 	);
 	const { frame, cells } = useMemo(() => {
 		const frame = Drawing_frame.make(
-			Snapshot_layout.title(mixture, skipped),
+			Snapshot_layout.title(mixture, skipped, marked),
 			mixture.parts.map(({ kind }) => kind),
 			sheet,
 		);
 		const inside = { ...sheet, ...frame.inside };
 		const choices = { measure, skipped };
 		return { frame, cells: Snapshot_layout.make(sorted, choices, inside) };
-	}, [mixture, sorted, measure, skipped, sheet]);
+	}, [mixture, sorted, measure, skipped, marked, sheet]);
+	const group = useRef<SVGGElement>(null);
+	useLayoutEffect(() => {
+		if (last === undefined || document.activeElement !== document.body) return;
+		const place = cells.findIndex(({ species }) => species[0] === last);
+		const cell = group.current?.children[place];
+		if (cell instanceof SVGElement) cell.focus();
+	}, [last, cells]);
 	const open = ({ species }: Snapshot_layout.cell): void => {
 		if (species.length === 1) change({ species: species[0] });
 		else change({ skipped: sorted.length - species.length });
@@ -62,6 +71,7 @@ function Drawing({
 			>
 				{/* biome-ignore lint/a11y/noStaticElementInteractions: it only takes the tip away */}
 				<g
+					ref={group}
 					onMouseLeave={() => {
 						current.value = undefined;
 					}}
@@ -70,7 +80,11 @@ function Drawing({
 						<Drawn_button
 							key={i}
 							name={cell.name}
-							class={has_all(cell, marked) ? "cell" : "cell faded"}
+							class={
+								cell.species.some((one) => Mixture.has_all(one, marked))
+									? "cell"
+									: "cell faded"
+							}
 							x={cell.x}
 							y={cell.y}
 							is_first={i === 0}
@@ -105,12 +119,6 @@ export const names = (
 			change({ marked: changed });
 		},
 	}));
-
-const has_all = (
-	{ parts }: Snapshot_layout.cell,
-	marked: ReadonlySet<string>,
-): boolean =>
-	parts.filter(({ kind }) => marked.has(kind)).length === marked.size;
 
 const Cell = ({ cell, em }: { cell: Snapshot_layout.cell; em: number }) => (
 	<>
@@ -151,16 +159,16 @@ function Cell_tip({
 }) {
 	const cell = current.value;
 	if (cell === undefined) return null;
-	const { x, y, width, height, species, name } = cell;
+	const { species, name } = cell;
 	const [greatest] = species;
 	const text = User_graph.print_cc(Mixture.complex(greatest));
 	return (
-		<Tip x={x + width / 2} y={top + y + height / 2} sheet={sheet}>
+		<Tip box={{ ...cell, y: top + cell.y }} sheet={sheet}>
 			<b>{name}</b>
 			{species.length > 1 ? (
 				<span>
-					None has more than {Axis.number_text(greatest.copies)}. A click shows
-					them.
+					The greatest has {Snapshot_layout.copies(greatest.copies)}. A click
+					shows them.
 				</span>
 			) : (
 				<span class="code">

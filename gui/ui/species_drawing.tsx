@@ -77,7 +77,13 @@ function Drawing({
 						<path class="bond" d={layout.bonds.join(" ")} />
 						<Agents
 							agents={layout.agents}
-							marked={marked}
+							marked={
+								new Set(
+									species.parts
+										.map(({ kind }) => kind)
+										.filter((kind) => marked.has(kind)),
+								)
+							}
 							current={current}
 							camera={camera}
 						/>
@@ -246,9 +252,11 @@ function Agent_tip({
 }) {
 	const agent = current.value;
 	if (agent === undefined) return null;
-	const [x, y] = transform.value.apply([agent.x, agent.y + agent.reach]);
+	const { reach } = agent;
+	const [x, y] = transform.value.apply([agent.x - reach, agent.y - reach]);
+	const size = 2 * reach * transform.value.k;
 	return (
-		<Tip x={x} y={top + y} sheet={sheet}>
+		<Tip box={{ x, y: top + y, width: size, height: size }} sheet={sheet}>
 			<span class="code">{agent.full_name}</span>
 		</Tip>
 	);

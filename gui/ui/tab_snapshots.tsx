@@ -4,6 +4,7 @@ import * as Mixture from "../../core/drawing/mixture.ts";
 import * as Data from "../../core/simulation/data.ts";
 import * as User_graph from "../../core/site_graphs/user_graph.ts";
 import type * as Project from "../state/project.ts";
+import * as State_results from "../state/state_results.ts";
 import * as State_simulation from "../state/state_simulation.ts";
 import * as Downloads from "./downloads.ts";
 import { Icon } from "./icon.tsx";
@@ -23,13 +24,20 @@ const looks = {
 
 export function Tab_snapshots({ project }: { project: Project.t }) {
 	const panel = useRef<HTMLDivElement>(null);
+	const last = useRef<Mixture.species>(undefined);
 	const { current } = project.results.value.Snapshots;
 	const view = project.snapshot_view.value;
 	const { is_text, measure, species, skipped } = view;
 	const change = (changed: Partial<Project.snapshot_view>): void => {
 		project.snapshot_view.value = { ...view, ...changed };
+		// Who looks closer doesn't want to see the next snapshot as soon as it is there.
+		if (current && (changed.species || changed.skipped))
+			State_results.choose(project, "Snapshots", current.name);
 	};
-	const show_all = (): void => change({ species: undefined, skipped: 0 });
+	const show_all = (): void => {
+		last.current = species;
+		change({ species: undefined, skipped: 0 });
+	};
 	const mixture = current?.content;
 	return (
 		// biome-ignore lint/a11y/noStaticElementInteractions: Escape does what a button does, too
@@ -54,7 +62,12 @@ export function Tab_snapshots({ project }: { project: Project.t }) {
 			) : species ? (
 				<Species_drawing species={species} view={view} change={change} />
 			) : (
-				<Snapshot_drawing mixture={mixture} view={view} change={change} />
+				<Snapshot_drawing
+					mixture={mixture}
+					last={last.current}
+					view={view}
+					change={change}
+				/>
 			)}
 			<div class="row">
 				<Result_choice
