@@ -299,7 +299,7 @@ A(x{u/p}) @ 1`,
 			"snap.json",
 		])
 			expect(files[name]?.length, name).toBeGreaterThan(0);
-		const table = (await ok(manager.simulation_plot_table(false))).join("");
+		const table = (await ok(manager.simulation_plot_table("csv"))).join("");
 		expect(strFromU8(files["plot.csv"])).toBe(table);
 
 		// The same run once more
@@ -315,7 +315,7 @@ A(x{u/p}) @ 1`,
 			}),
 		);
 		expect(await rest()).toMatchObject({ kind: "Ended" });
-		const again = await ok(manager.simulation_plot_table(false));
+		const again = await ok(manager.simulation_plot_table("csv"));
 		expect(again.join("")).toBe(table);
 	});
 });
