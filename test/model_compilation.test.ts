@@ -206,15 +206,24 @@ test("rates for agents that hang together need two groups of agents", async () =
 	const { model, warnings } = await compiled(`
 A(x[.], y{u}), B(x[.]) -> A(x[1], y{p}), B(x[1]) @ 1 {2 : 3}
 A(y{u/p}) @ 1 {2}
+B(z[_]), B(z[_]) @ 1 {2}
+B(z[_]), B(z[_]) @ 1 {2 : 3}
 %agent: M(c{=0/+=9})
 M(c{=v/+=1}) @ 1 {'v'}
 `);
-	const [two, one] = model.rules.map(({ rate, unary_rate }) => [
+	const rates = model.rules.map(({ rate, unary_rate }) => [
 		Dezad_uzizovo.alg_expr(model, rate[0]),
 		unary_rate !== undefined,
 	]);
-	expect(two).toEqual(["1", true]);
-	expect(one).toEqual(["2", false]);
+	expect(rates.slice(0, 6)).toEqual([
+		["1", true],
+		["2", false],
+		// In the first reading, the two are bound to each other.
+		["2", false],
+		["1", true],
+		["1", true],
+		["1", true],
+	]);
 	// Once for a rule of the text, however many it stands for.
 	expect(warnings).toHaveLength(2);
 });
