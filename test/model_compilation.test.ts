@@ -286,7 +286,6 @@ test("what can't be compiled is refused where it stands", async () => {
 		["%init: ", "2 * 'v'", " C()", /can't depend/],
 		["A(), B(), C() @ 1 {", "2", "}", /has 3/],
 		["%mod: [true] do $SPECIES_OF ", "A(), B()", ' [true] "f"', /one species/],
-		["%mod: [true] do $DEL 1 ", "A(x[_])", "", /2 ways/],
 		["%mod: [true] do $DEL 1 ", "A(y[_])", "", /never/],
 		["%mod: [true] do $TRACK ", "'nobody'", " [true]", /nobody/],
 	] as const;

@@ -144,7 +144,11 @@ export function modification(
 			return Pp.words(
 				effect.apply,
 				expr(modification.times),
-				decompiled_rule(model, modification.rule, false, no_counters),
+				Rule_printer.print_rule(
+					Model.names(model, no_counters),
+					false,
+					modification.written,
+				),
 			);
 		case "Update":
 			return Pp.words(
