@@ -11,7 +11,10 @@ import * as Primitives from "../core/terms/primitives.ts";
 
 /** The count of one pattern, standing in the line of its number. */
 const count = (pattern: number): Loc.annoted<Primitives.alg_expr> => [
-	{ kind: "Pattern_count", mix: [[pattern]] },
+	{
+		kind: "Pattern_count",
+		mix: { written: [], combinations: [[pattern]] },
+	},
 	{ file: "f", from: { line: pattern, chr: 0 }, to: { line: pattern, chr: 1 } },
 ];
 const more_than = (pattern: number): Loc.annoted<Primitives.bool_expr> =>

@@ -188,17 +188,17 @@ A(x[.], y{p}), B(x[.]) @ [T] {'k'}
 	const by_pattern = model.domain.dag.flatMap(({ deps }, id) =>
 		deps.length === 0
 			? []
-			: `${Dezad_uzizovo.alg_expr(model, { kind: "Pattern_count", mix: [[id]] })}: ${print(deps)}`,
+			: `${Dezad_uzizovo.patterns(model, [id])}: ${print(deps)}`,
 	);
 	expect(by_pattern).toEqual([
-		"|A(x[1]), B(x[1])|: ALG 1",
-		"|A(x[1]), C(x[1])|: ALG 1",
-		"|A(x[1], y{u}), B(x[1])|: RULE 0",
-		"|A(x[1], y{u}), C(x[1])|: RULE 1",
-		"|A(y{p})|: RULE 2",
-		"|A(x[.], y{p})|: RULE 3",
-		"|B(x[.])|: RULE 3",
-		"|C()|: MODIF 0",
+		"A(x[1]), B(x[1]): ALG 1",
+		"A(x[1]), C(x[1]): ALG 1",
+		"A(x[1], y{u}), B(x[1]): RULE 0",
+		"A(x[1], y{u}), C(x[1]): RULE 1",
+		"A(y{p}): RULE 2",
+		"A(x[.], y{p}): RULE 3",
+		"B(x[.]): RULE 3",
+		"C(): MODIF 0",
 	]);
 });
 
@@ -246,7 +246,11 @@ test("initial quantities, and what stands in their place", async () => {
 	expect(print(rescaled)).toEqual(["n * 2. C(x[.])+", "1 | 5 * 2. t"]);
 	const overwrite_init = compile(`${agents}%init: 7 t`).model.init.slice(-1);
 	const replaced = await compiled(text, { overwrite_init });
-	expect(print(replaced)).toEqual(["1 | 7 t"]);
+	expect(print(replaced)).toEqual([
+		// Its bonds stay possible.
+		"0 B(x[.], z[1])+, B(x[.], z[1])+",
+		"1 | 7 t",
+	]);
 });
 
 test("an intervention says when it is looked at and what it does", async () => {
@@ -258,12 +262,12 @@ test("an intervention says when it is looked at and what it does", async () => {
 			"alarm 5 [true] do $STOP; repeat [true]",
 		],
 		[
-			"[true] do $TRACK 'r' [true]",
-			"[true] do $TRACK A(x[1], y{u}), B(x[1]) [true]; $TRACK C(x[1]), A(x[1], y{u}) [true]; repeat [false]",
+			"[true] do $TRACK A(x[_]) [true]",
+			"[true] do $TRACK A(x[1]), B(x[1]) [true]; $TRACK C(x[1]), A(x[1]) [true]; repeat [false]",
 		],
 		[
-			"[true] do $TRACK 'v' [true]",
-			"[true] do $TRACK C() [true]; repeat [false]",
+			"|A(x[_])| > 1 do $TRACK 'r' [true] $TRACK 'v' [true]",
+			"|A(x[_])| > 1 do $TRACK 'r' [true]; $TRACK 'v' [true]; repeat [false]",
 		],
 	];
 	for (const [text, expected] of cases) {
