@@ -10,7 +10,6 @@ import type * as Long_plot from "../../core/api/long_plot.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Pause_condition from "../../core/api/pause_condition.ts";
 import type * as Counter from "../../core/simulation/counter.ts";
-import type * as Plot from "../../core/simulation/plot.ts";
 import * as Schedule from "../../core/simulation/schedule.ts";
 import * as Configuration from "../../core/terms/configuration.ts";
 import * as Latest from "./latest.ts";
