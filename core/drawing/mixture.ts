@@ -128,6 +128,8 @@ export const snapshot = (mixture: t): Data.snapshot => ({
 	]),
 	snapshot_tokens: mixture.tokens.map(([name, quantity]) => [
 		name,
-		Nbr.F(quantity),
+		Number.isSafeInteger(quantity)
+			? Nbr.I64(BigInt(quantity))
+			: Nbr.F(quantity),
 	]),
 });
