@@ -18,7 +18,7 @@ export function Tab_influences({ project }: { project: Project.t }) {
 		return (
 			<div class="view">
 				<No_result project={project} kind="Influences of the run">
-					This run records no influences between rules. The line{" "}
+					No influences between rules have been recorded. The line{" "}
 					<code>%mod: [true] do $DIN "influences" [true];</code> does so from
 					the start.
 				</No_result>

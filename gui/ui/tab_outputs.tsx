@@ -22,7 +22,10 @@ export function Tab_outputs({ project }: { project: Project.t }) {
 			) : (
 				<No_result project={project} kind="Outputs">
 					Nothing has been printed. A line such as{" "}
-					<code>%mod: alarm 1 do $PRINT [E] &gt; "events"; repeat [true]</code>{" "}
+					<code>
+						%mod: alarm 1 do $PRINT ("events " . [E]) &gt; "notes"; repeat
+						[true]
+					</code>{" "}
 					writes a file while the run goes on.
 				</No_result>
 			)}

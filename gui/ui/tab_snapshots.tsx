@@ -53,8 +53,8 @@ export function Tab_snapshots({ project }: { project: Project.t }) {
 			)}
 			{mixture === undefined ? (
 				<No_result project={project} kind="Snapshots">
-					This run has taken no snapshot yet. <code>$SNAPSHOT</code> takes one
-					of a paused run, and a line such as{" "}
+					There is no snapshot yet. <code>$SNAPSHOT</code> takes one of a paused
+					run, and a line such as{" "}
 					<code>%mod: alarm 10 do $SNAPSHOT "all";</code> one at time 10.
 				</No_result>
 			) : is_text ? (
