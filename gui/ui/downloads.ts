@@ -15,9 +15,13 @@ export function save_file(
 	setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** The name of a file without its folder and ending, for one of another format. */
+/** The name of a file without its folder. */
+export const name_alone = (name: string): string =>
+	name.replace(/^.*[/\\]/s, "");
+
+/** And without its ending, for a file of another format. */
 export const stem = (name: string): string =>
-	name.replace(/^.*[/\\]/, "").replace(/(?<=.)\.[^.]*$/, "");
+	name_alone(name).replace(/(?<=.)\.[^.]*$/, "");
 
 /** The person has the text from then on, so it counts as saved. */
 export function save_model_file(file: Project.file): void {

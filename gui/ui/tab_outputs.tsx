@@ -34,7 +34,7 @@ export function Tab_outputs({ project }: { project: Project.t }) {
 				<span class="rest" />
 				<Widget_export
 					key={current?.name}
-					name={is_log ? "log" : Downloads.stem(current?.name ?? "output")}
+					name={is_log ? "log" : Downloads.name_alone(current?.name ?? "")}
 					disabled={current === undefined}
 					formats={[
 						{
