@@ -28,7 +28,12 @@ export function make(
 ): t {
 	const line = 1.5 * em;
 	const texts = names.map((name) =>
-		Label_places.shortened(name, width / 4, width_of),
+		Label_places.shortened(
+			name,
+			width / 6,
+			width_of,
+			Label_places.in_the_middle,
+		),
 	);
 	const square = 1.2 * em;
 	const rows = Label_places.in_rows(

@@ -10,6 +10,7 @@ import {
 import * as User_graph from "../site_graphs/user_graph.ts";
 import * as Axis from "./axis.ts";
 import type * as Frame from "./frame.ts";
+import * as Label_places from "./label_places.ts";
 import * as Mixture from "./mixture.ts";
 import type * as Sheet from "./sheet.ts";
 
@@ -235,11 +236,14 @@ const part_name = ({ kind, count }: Mixture.part): string =>
 
 /** Few letters are enough to recognise a name by. */
 const part_names = (part: Mixture.part): readonly string[] => {
-	const name = part_name(part);
-	const start = name.length - part.kind.length;
-	const shorter = [6, 4].filter((letters) => letters + 1 < part.kind.length);
+	const number = part_name(part).slice(0, -part.kind.length);
+	const shorter = [12, 8, 5].filter(
+		(letters) => letters < part.kind.length - 1,
+	);
 	return [
-		name,
-		...shorter.map((letters) => `${name.slice(0, start + letters)}…`),
+		part_name(part),
+		...shorter.map(
+			(letters) => number + Label_places.in_the_middle(part.kind, letters),
+		),
 	];
 };

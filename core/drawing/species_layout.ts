@@ -126,7 +126,12 @@ function read(
 	}
 	const sizes = new Map<string, Pick<body, "radius" | "reach">>();
 	const shortened = (text: string, most: number): string =>
-		Label_places.shortened(text, most * em, width_of);
+		Label_places.shortened(
+			text,
+			most * em,
+			width_of,
+			Label_places.in_the_middle,
+		);
 	return species.flat().flatMap((node) => {
 		if (node === undefined) return [];
 		const name = shortened(node.node_type, longest_name);

@@ -4,6 +4,7 @@
  */
 import type { ComponentChildren } from "preact";
 import { useMemo, useRef } from "preact/hooks";
+import * as Pp from "../../core/dataStructures/pp.ts";
 import * as Flux_layout from "../../core/drawing/flux_layout.ts";
 import { Flux_drawing } from "./flux_drawing.tsx";
 import { Flux_table } from "./flux_table.tsx";
@@ -146,7 +147,7 @@ function Rules({
 							hide((other) => (other === rule ? !checked : hidden.has(other)))
 						}
 					/>
-					{rule} ({din_hits[i]} events)
+					{rule} ({Pp.counted(din_hits[i], "event")})
 				</label>
 			))}
 		</>
