@@ -1,6 +1,7 @@
 /** How a snapshot is read for people, and where its species and agents stand on the sheet. */
 import { expect, test } from "vitest";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
+import * as Curve from "../core/drawing/curve.ts";
 import type * as Frame from "../core/drawing/frame.ts";
 import * as Mixture from "../core/drawing/mixture.ts";
 import type * as Sheet from "../core/drawing/sheet.ts";
@@ -110,6 +111,15 @@ test("the size of a cell goes by copies or by agents", async () => {
 	expect(names("agents").map(([, , share]) => share)).toEqual([50, 50]);
 	const title = Snapshot_layout.title(polymer, 0, new Set(["B", "A"]));
 	expect(title).toBe("Time 0: 2 species, 16 agents, 1 species with B and A");
+});
+
+test.each([
+	[0, 10, 5, "M 0 0 Q 5 5 10 0"],
+	[10, 0, 5, "M 10 0 Q 5 -5 0 0"],
+	[0, 10, 0, "M 0 0 Q 5 0 10 0"],
+	[3, 3, 5, "M 3 0 Q 3 0 3 0"],
+])("from %i to %i, a line bends by %i to the right", (from, to, by, path) => {
+	expect(Curve.bent({ x: from, y: 0 }, { x: to, y: 0 }, by)).toBe(path);
 });
 
 const beads = (count: number, sites: (bead: number) => string): string =>

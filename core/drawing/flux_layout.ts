@@ -156,13 +156,7 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 	const shape = D3_shape.arc<{ startAngle: number; endAngle: number }>()
 		.innerRadius(inner)
 		.outerRadius(radius);
-	const helps = D3_chord.ribbonArrow<chord, D3_chord.ChordSubgroup>()
-		.sourceRadius(inner)
-		.targetRadius(inner - 0.2 * em)
-		.headRadius(0.8 * em);
-	const hinders = D3_chord.ribbon<chord, D3_chord.ChordSubgroup>()
-		.sourceRadius(inner)
-		.targetRadius(inner - 0.6 * em);
+	const path = ribbon_path(inner, em);
 	const influence = ({ source, target }: chord): influence => ({
 		from: rule(source.index),
 		to: rule(target.index),
@@ -170,8 +164,7 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 	});
 	const drawn = (chord: chord): ribbon => {
 		const drawn = influence(chord);
-		const path = drawn.value > 0 ? helps(chord) : hinders(chord);
-		return { ...drawn, path: String(path) };
+		return { ...drawn, path: path(chord, drawn.value) };
 	};
 	return {
 		arcs: named(
@@ -195,6 +188,19 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 				)
 				.map(drawn),
 	};
+}
+
+/** Those that make more active end as arrows, the others bluntly. */
+function ribbon_path(radius: number, em: number) {
+	const arrow = D3_chord.ribbonArrow<chord, D3_chord.ChordSubgroup>()
+		.sourceRadius(radius)
+		.targetRadius(radius - 0.2 * em)
+		.headRadius(0.8 * em);
+	const blunt = D3_chord.ribbon<chord, D3_chord.ChordSubgroup>()
+		.sourceRadius(radius)
+		.targetRadius(radius - 0.6 * em);
+	return (chord: chord, value: number): string =>
+		String(value > 0 ? arrow(chord) : blunt(chord));
 }
 
 /** At an angle from the top, clockwise. */

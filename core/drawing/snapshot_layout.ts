@@ -58,42 +58,22 @@ const most_cells = 2000;
 /** The cell for the small ones takes no more of the room than this. */
 const most_for_rest = 0.25;
 
+/** What the treemap is made of: cells, and the parts in them. */
+type node = {
+	readonly species?: readonly Mixture.species[];
+	readonly part?: Mixture.part;
+	readonly amount?: number;
+	readonly children?: readonly node[];
+};
+
 export function make(
 	sorted: readonly Mixture.species[],
 	{ measure, skipped }: choices,
 	{ width, height, em, width_of }: Sheet.t,
 ): readonly cell[] {
-	const species = sorted.slice(skipped);
-	const { shown, rest } = split(species, measure, width * height);
-	type node = {
-		readonly species?: readonly Mixture.species[];
-		readonly part?: Mixture.part;
-		readonly amount?: number;
-		readonly children?: readonly node[];
-	};
-	const node = (
-		species: readonly Mixture.species[],
-		parts: readonly Mixture.part[],
-		amount: number,
-	): node => {
-		const size = parts.reduce((sum, { count }) => sum + count, 0);
-		return {
-			species,
-			children: parts.map((part) => ({
-				part,
-				amount: (amount * part.count) / size,
-			})),
-		};
-	};
-	const children = species
-		.slice(0, shown)
-		.map((one) => node([one], one.parts, amount(one, measure)));
-	if (shown < species.length)
-		children.push(node(species.slice(shown), all_parts(species, shown), rest));
-
 	const title_height = 1.5 * em;
-	const has_title = (cell: HierarchyRectangularNode<node>): boolean =>
-		cell.y1 - cell.y0 > 2 * title_height && cell.x1 - cell.x0 > 2 * em;
+	const has_title = ({ x0, y0, x1, y1 }: HierarchyRectangularNode<node>) =>
+		y1 - y0 > 2 * title_height && x1 - x0 > 2 * em;
 	const place = treemap<node>()
 		.size([width, height])
 		.round(true)
@@ -101,28 +81,26 @@ export function make(
 		.paddingTop((cell) =>
 			cell.depth === 0 ? 0 : has_title(cell) ? title_height : 1,
 		);
+	const children = nodes(sorted.slice(skipped), measure, width * height);
 	const root = place(hierarchy<node>({ children }).sum((n) => n.amount ?? 0));
-	const has_room_in =
-		(width: number) =>
-		(text: string): boolean =>
-			width_of(text) + em <= width;
+
+	/** The first of the texts that fits, from the longest to the shortest. */
+	const fitting = (texts: readonly string[], width: number): string =>
+		texts.find((text) => width_of(text) + em <= width) ?? "";
 	return (root.children ?? []).map((cell) => {
 		const { species = [] } = cell.data;
-		const title = has_title(cell)
-			? titles(species).find(has_room_in(cell.x1 - cell.x0))
-			: undefined;
+		const place = box(cell);
 		return {
-			...box(cell),
+			...place,
 			species,
 			name: name(species),
-			title: title ?? "",
+			title: has_title(cell) ? fitting(titles(species), place.width) : "",
 			parts: (cell.children ?? []).flatMap((child) => {
 				const { part } = child.data;
 				if (part === undefined) return [];
 				const place = box(child);
-				const texts = place.height > 1.3 * em ? part_names(part) : [];
-				const name = texts.find(has_room_in(place.width)) ?? "";
-				return [{ ...place, ...part, name }];
+				const names = place.height > 1.3 * em ? part_names(part) : [];
+				return [{ ...place, ...part, name: fitting(names, place.width) }];
 			}),
 		};
 	});
@@ -139,6 +117,35 @@ const box = <T>({
 	width: x1 - x0,
 	height: y1 - y0,
 });
+
+/** One for each species that is large enough, and one for all others. */
+function nodes(
+	species: readonly Mixture.species[],
+	measure: measure,
+	area: number,
+): readonly node[] {
+	const { shown, rest } = split(species, measure, area);
+	const node = (
+		species: readonly Mixture.species[],
+		parts: readonly Mixture.part[],
+		amount: number,
+	): node => {
+		const size = parts.reduce((sum, { count }) => sum + count, 0);
+		return {
+			species,
+			children: parts.map((part) => ({
+				part,
+				amount: (amount * part.count) / size,
+			})),
+		};
+	};
+	const nodes = species
+		.slice(0, shown)
+		.map((one) => node([one], one.parts, amount(one, measure)));
+	const others = species.slice(shown);
+	if (others.length > 0) nodes.push(node(others, all_parts(others), rest));
+	return nodes;
+}
 
 /** How many are large enough to be shown, and what the others count for together. */
 function split(
@@ -171,10 +178,9 @@ function split(
 
 function all_parts(
 	species: readonly Mixture.species[],
-	from: number,
 ): readonly Mixture.part[] {
 	const counts = new Map<string, number>();
-	for (const { copies, parts } of species.slice(from))
+	for (const { copies, parts } of species)
 		for (const { kind, count } of parts)
 			counts.set(kind, (counts.get(kind) ?? 0) + copies * count);
 	return Mixture.parts(counts);

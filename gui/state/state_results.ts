@@ -40,7 +40,10 @@ const sources: { readonly [of in kind]: source<Project.contents[of]> } = {
 		content: async (manager, name, last) =>
 			Result_util.map(await manager.simulation_detail_din(name), (text) => {
 				const map: Flux_layout.map = JSON.parse(text);
-				return map.din_end === last?.din_end ? last : map;
+				const is_same =
+					map.din_end === last?.din_end &&
+					map.din_hits.join() === last.din_hits.join();
+				return is_same ? last : map;
 			}),
 	},
 	Outputs: {

@@ -53,11 +53,12 @@ function Drawing({
 	}, [mixture, sorted, measure, skipped, marked, sheet]);
 	const group = useRef<SVGGElement>(null);
 	useLayoutEffect(() => {
+		current.value = undefined;
 		if (last === undefined || document.activeElement !== document.body) return;
 		const place = cells.findIndex(({ species }) => species[0] === last);
 		const cell = group.current?.children[place];
 		if (cell instanceof SVGElement) cell.focus();
-	}, [last, cells]);
+	}, [last, cells, current]);
 	const open = ({ species }: Snapshot_layout.cell): void => {
 		if (species.length === 1) change({ species: species[0] });
 		else change({ skipped: sorted.length - species.length });
