@@ -49,7 +49,7 @@ test("a run is started, paused, changed, continued and stopped", async () => {
 	await expect_selection(page, "Nobody");
 	await intervention.fill("$ADD 50 A()");
 	await button(page, "Apply").click();
-	await status.getByText("has been changed").waitFor();
+	await status.getByText("Done: $ADD 50 A()").waitFor();
 
 	await button(page, "Continue").click();
 	expect(await intervention.isDisabled()).toBe(true);
