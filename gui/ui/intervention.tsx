@@ -21,7 +21,7 @@ export function Intervention({ project }: { project: Project.t }) {
 				name="Intervention"
 				is_name_shown={false}
 				text={project.intervention.value}
-				proposal="Do something to the paused run: $ADD 50 L(r[.])"
+				proposal="Do something to the paused run: $ADD 50 A()"
 				disabled={is_disabled}
 				change={(text) => State_simulation.set_intervention(project, text)}
 			/>
