@@ -54,7 +54,7 @@ export function replace(project: Project.t): boolean {
 	stop(project);
 	take(project, created.value);
 	project.run.value = Project.no_run;
-	project.plot.value = undefined;
+	Project.forget_results(project);
 	compile(project);
 	return true;
 }
