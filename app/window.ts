@@ -40,8 +40,10 @@ else {
 	const place = profile();
 	if (await Only.is_first(`duvov ${place}`, () => window?.show())) {
 		window = await Window.open({ program, profile: place, folder });
-		for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"])
-			process.on(signal, window.close);
-		if (!(await window.closed)) await serve();
+		const signals = ["SIGINT", "SIGTERM", "SIGHUP"];
+		for (const signal of signals) process.on(signal, window.close);
+		const was_open = await window.closed;
+		for (const signal of signals) process.off(signal, window.close);
+		if (!was_open) await serve();
 	}
 }

@@ -91,6 +91,8 @@ test("a run pauses, goes on for twice the time, and ends", async () => {
 	expect(project.next_pause_condition.value).toBe("");
 	Object.assign(run, { rest: { kind: "Ended", reason: "Nothing can happen" } });
 	await becomes(project, { state: "Ended", reason: "Nothing can happen" });
+	// Something may happen again once the run is changed.
+	expect(page.can_be_changed(project.run.value)).toBe(true);
 });
 
 test("a run is looked at once a second, whatever has been clicked, until it rests", async () => {
@@ -201,6 +203,7 @@ test("what is refused changes nothing, and its mistake is in the field", async (
 	});
 	await page.stop_simulation(project);
 	await becomes(project, { state: "Ended", reason: "Stopped" });
+	expect(page.can_be_changed(project.run.value)).toBe(false);
 	refuse("simulation_start");
 	await page.start_simulation(project);
 	expect(project.run.value).toMatchObject({

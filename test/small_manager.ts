@@ -143,7 +143,7 @@ export function small_manager(): small_manager {
 		files: () =>
 			Kfiles.catalog(files).map(({ id }) => [
 				id,
-				files.files.get(id)?.content ?? "",
+				files.files.get(id)?.file.text ?? "",
 			]),
 		die: (reason) => tell_death(reason),
 		hold: (name) => {

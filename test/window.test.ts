@@ -1,8 +1,10 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import sparticuz from "@sparticuz/chromium";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, onTestFinished, test } from "vitest";
 import * as Server from "../app/shell/server.ts";
 import * as Window from "../app/shell/window.ts";
 
@@ -47,6 +49,19 @@ test("the window keeps what the page stores, and its page alone reaches the shel
 	expect(await second.value("localStorage.getItem('kept')")).toBe("yes");
 	second.close();
 	await second.closed;
+});
+
+test("where no window can open the page is served, until Ctrl-C", async () => {
+	const program = spawn(process.execPath, ["build/window.js"], {
+		// What stands in for the browser ends at once, and no other one is found.
+		env: { DUVOV_BROWSER: process.execPath, PATH: "", XDG_DATA_HOME: profile },
+	});
+	onTestFinished(() => void program.kill("SIGKILL"));
+	const [text] = await once(program.stdout, "data");
+	const [address] = /http:\S+/.exec(String(text)) ?? [];
+	expect((await fetch(String(address))).status).toBe(200);
+	program.kill("SIGINT");
+	expect(await once(program, "exit")).toEqual([null, "SIGINT"]);
 });
 
 test("the server answers only who asks for its own files by its own name", async () => {

@@ -51,6 +51,8 @@ export type run = {
 	readonly reason: string | undefined;
 	/** Whether it was the person who has paused it. */
 	readonly is_interrupted: boolean;
+	/** Whether it was the person who has ended it. Nothing brings it back then. */
+	readonly is_stopped: boolean;
 	/** While an intervention takes place. */
 	readonly is_being_changed: boolean;
 	readonly seed: number | undefined;
@@ -67,6 +69,7 @@ export const no_run: run = {
 	state: "Idle",
 	reason: undefined,
 	is_interrupted: false,
+	is_stopped: false,
 	is_being_changed: false,
 	seed: undefined,
 	has_trace: false,
@@ -136,6 +139,10 @@ export type t = {
 	readonly model: Signal<Api_types_j.simulation_model>;
 	/** While the present text is being read and compiled. */
 	readonly is_compiling: Signal<boolean>;
+	/** The texts that the messages about the model are about. */
+	readonly read_texts: Signal<readonly string[] | undefined>;
+	/** Whether these are the present ones. */
+	readonly is_read: ReadonlySignal<boolean>;
 
 	// Messages
 	readonly messages: Signal<{
@@ -243,7 +250,15 @@ export const model_texts = (files: readonly file[]): readonly string[] =>
 
 export function create(id: string, parameters: Parameters.t): t {
 	const files = signal<readonly file[]>([]);
+	const read_texts = signal<readonly string[] | undefined>(undefined);
 	const run_texts = signal<readonly string[] | undefined>(undefined);
+	const are_present = (texts: readonly string[]): boolean => {
+		const present = model_texts(files.value);
+		return (
+			present.length === texts.length &&
+			present.every((text, k) => text === texts[k])
+		);
+	};
 	return {
 		id,
 		files,
@@ -255,6 +270,10 @@ export function create(id: string, parameters: Parameters.t): t {
 			seed: undefined,
 		}),
 		is_compiling: signal(false),
+		read_texts,
+		is_read: computed(
+			() => read_texts.value !== undefined && are_present(read_texts.value),
+		),
 		messages: signal({
 			intervention: [],
 			run: [],
@@ -267,15 +286,9 @@ export function create(id: string, parameters: Parameters.t): t {
 		parameters: signal(parameters),
 		run: signal(no_run),
 		run_texts,
-		is_run_outdated: computed(() => {
-			const texts = run_texts.value;
-			if (texts === undefined) return false;
-			const present = model_texts(files.value);
-			return (
-				present.length !== texts.length ||
-				present.some((text, k) => text !== texts[k])
-			);
-		}),
+		is_run_outdated: computed(
+			() => run_texts.value !== undefined && !are_present(run_texts.value),
+		),
 		next_pause_condition: signal(""),
 		intervention: signal(""),
 		tab: signal("Editor"),

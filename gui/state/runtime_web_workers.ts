@@ -4,12 +4,12 @@ import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import * as Dazuz_urazor from "../../core/api/dazuz_urazor.ts";
 import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
+import * as Sent_model from "../../core/api/sent_model.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
 import type * as LDuvov_compiler from "../../core/compiler/lDuvov_compiler.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
-import * as Ast_json from "../../core/grammar/ast_json.ts";
 import type * as Pattern from "../../core/site_graphs/pattern.ts";
 import * as Turns from "../turns.ts";
 
@@ -115,13 +115,14 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 		Zazuru_davevu.receive(mailbox, text),
 	);
 	const simulator = Vezuz_adodezi.manager(pause);
+	const model = Sent_model.codec();
 	return {
 		...project(Zazuru_davevu.client(handle, mailbox), {
 			...simulator,
 			simulation_load: (project) =>
 				simulator.simulation_load({
 					...project,
-					ast: JsonUtil.read_of_string(project.ast, Ast_json.codec),
+					ast: JsonUtil.read_of_string(project.ast, model),
 				}),
 		}),
 		is_running: () => true,
@@ -157,7 +158,7 @@ function project(
 		overwritten: LDuvov_compiler.overwrites,
 	): Manager.answer<Api_types_j.simulation_model> => {
 		const is_wanted = () => reading === latest || reading === awaited;
-		const ast = await files.secret_project_parse();
+		const ast = await files.project_files();
 		// Otherwise the start would find this model in the place of its own.
 		if (reading !== awaited) await awaited.answer;
 		if (!is_wanted()) return latest.answer;

@@ -165,29 +165,33 @@ export async function continue_simulation(project: Project.t): Promise<void> {
 export async function stop_simulation(project: Project.t): Promise<void> {
 	const run = project.run.peek();
 	if (!is_under_way(run)) return;
+	const changed = { state: "Ended", is_stopped: true } as const;
 	if (run.state === "Starting") {
-		change(project, { state: "Ended" });
+		change(project, changed);
 		follow(project);
 	} else
-		await command(project, { state: "Ended" }, (manager) =>
-			manager.simulation_stop(),
-		);
+		await command(project, changed, (manager) => manager.simulation_stop());
 }
 
-/** Does to the resting run what the person has typed, which may bring an ended one back. */
+/** Something may bring back a run that has ended because nothing could happen any more. */
+export const can_be_changed = ({ state, is_stopped }: Project.run): boolean =>
+	state === "Paused" || (state === "Ended" && !is_stopped);
+
+/** Does to the run what the person has typed. */
 export async function intervene_simulation(project: Project.t): Promise<void> {
-	const { state, is_being_changed } = project.run.peek();
-	if ((state !== "Paused" && state !== "Ended") || is_being_changed) return;
+	const run = project.run.peek();
+	if (!can_be_changed(run) || run.is_being_changed) return;
+	const text = project.intervention.peek();
 	const done = await command(
 		project,
 		{ is_being_changed: true },
-		(manager) => manager.simulation_intervention(project.intervention.peek()),
+		(manager) => manager.simulation_intervention(text),
 		"intervention",
 	);
 	change(project, { is_being_changed: false });
 	if (done.kind === "Ok")
 		State_error.set_errors(project, "intervention", [
-			{ severity: "info", text: done.value || "The run has been changed" },
+			{ severity: "info", text: done.value || `Done: ${text}` },
 		]);
 }
 
