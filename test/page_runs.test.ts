@@ -265,3 +265,18 @@ test.each([
 		expect(State_simulation.proposed_plot_period(project)).toBe(period);
 	},
 );
+
+test("of many projects, the last ones and those with a run keep their tools", async () => {
+	const { project, tools, State_project, ...page } = await running();
+	for (const id of ["a", "b", "c", "d", "e"]) State_project.add_project(id);
+	const has_tools = () =>
+		State_project.catalog.value.map(({ tools }) => tools.manager !== undefined);
+	expect(has_tools()).toEqual([true, true, true, true, false, true]);
+	// Who comes back finds everything as it was.
+	const first = State_project.add_project("a");
+	expect(first.is_compiling.value).toBe(true);
+	await page.start_simulation(first);
+	expect(first.run.value.state).toBe("Running");
+	expect(project.run.value.state).toBe("Running");
+	expect(count(tools[0].asked, "terminate")).toBe(0);
+});

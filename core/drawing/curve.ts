@@ -17,6 +17,39 @@ export function line(xs: readonly number[], ys: readonly number[]): string {
 	return path.join(" ");
 }
 
+/**
+ * Which points a curve needs if nobody can tell those within one strip of the sheet apart:
+ * the highest and the lowest of each strip, and the last of all. Gaps stay.
+ */
+export function peaks(
+	strips: readonly number[],
+	value: (point: number) => number,
+): readonly number[] {
+	const points: number[] = [];
+	const last = strips.length - 1;
+	for (let point = 0; point <= last; point++) {
+		let highest = point;
+		let lowest = point;
+		let max = value(point);
+		let min = max;
+		while (point + 1 < last && strips[point + 1] === strips[point]) {
+			const next = value(point + 1);
+			if (Number.isNaN(next - min)) break;
+			point++;
+			if (next > max) {
+				max = next;
+				highest = point;
+			} else if (next < min) {
+				min = next;
+				lowest = point;
+			}
+		}
+		points.push(Math.min(highest, lowest));
+		if (highest !== lowest) points.push(Math.max(highest, lowest));
+	}
+	return points;
+}
+
 const pixel_texts = new Map<number, string>();
 
 /** To a tenth. Most of the time for a plot would go into writing the same few thousand numbers. */

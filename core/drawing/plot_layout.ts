@@ -65,16 +65,27 @@ export function make(plot: Plot.t, choices: choices, sheet: Sheet.t): t {
 	});
 
 	const xs = lines.map((line) => x.of(line[choices.across]));
+	const strip = Math.max(1, y.curves / fine_curves);
+	const strips = xs.map((x) => Math.floor(x / strip));
 	const curve = (column: number) => {
-		const ys = lines.map((line) => y.of(line[column]));
-		const place = (column + plot_legend.length) % (plot_legend.length + 1);
 		const mode = choices.mode(column);
-		const has = (part: mode): boolean => mode === part || mode === "both";
+		const points =
+			mode === "hidden"
+				? []
+				: Curve.peaks(strips, (point) => {
+						const value = lines[point][column];
+						return Axis.has_place(value, choices.is_y_logarithmic)
+							? value
+							: Number.NaN;
+					});
+		const place = (column + plot_legend.length) % (plot_legend.length + 1);
+		const across = points.map((point) => xs[point]);
+		const down = points.map((point) => y.of(lines[point][column]));
 		return {
 			column,
 			place,
-			line: has("line") ? Curve.line(xs, ys) : "",
-			marks: has("marks") ? Curve.marks(xs, ys, place) : "",
+			line: mode === "marks" ? "" : Curve.line(across, down),
+			marks: mode === "line" ? "" : Curve.marks(across, down, place),
 		};
 	};
 	const y_places = y.axis.ticks.map(
@@ -116,6 +127,12 @@ export function make(plot: Plot.t, choices: choices, sheet: Sheet.t): t {
 		],
 	};
 }
+
+/**
+ * So many curves are drawn as finely as the eye can see. Of more, which cover each other,
+ * all together get as many points as these would have.
+ */
+const fine_curves = 40;
 
 const to_tenth = (length: number): number => Math.round(10 * length) / 10;
 
@@ -172,6 +189,7 @@ function from_top_to_bottom(
 		top,
 		bottom,
 		height: under_axis + rows_height,
+		curves: shown.length,
 		axis,
 		of,
 		beside: beside.map((label, i) => ({

@@ -88,6 +88,13 @@ export function stop({ tools }: Project.t): void {
 	Latest.begin(tools.commands);
 }
 
+/** Ends them if they have nothing but the model, which they get again. */
+export function release(project: Project.t): void {
+	if (project.run.peek().state !== "Idle") return;
+	stop(project);
+	project.is_compiling.value = false;
+}
+
 /** Has the present text compiled, unless it is. Answers whether it has no mistake. */
 export function compile(project: Project.t): Promise<boolean> {
 	const { tools } = project;
