@@ -9,9 +9,12 @@ import * as Window from "../app/shell/window.ts";
 const profile = mkdtempSync(join(tmpdir(), "duvov-window-"));
 afterAll(() => rmSync(profile, { recursive: true }));
 
-/** Opens the built page, and computes something there. */
+/** The built page in a window, for tests that compute something there or click on something. */
 async function opened(): Promise<
-	Window.t & { readonly value: (expression: string) => Promise<unknown> }
+	Window.t & {
+		readonly value: (expression: string) => Promise<unknown>;
+		readonly click: (name: string) => Promise<void>;
+	}
 > {
 	const window = await Window.open({
 		program: await sparticuz.executablePath(),
@@ -28,9 +31,29 @@ async function opened(): Promise<
 		return (result as { readonly value: unknown }).value;
 	};
 	await expect
-		.poll(() => value("document.title"), { timeout: 20_000 })
-		.toBe("Duvov");
-	return { ...window, value };
+		.poll(() => value("document.activeElement.role"), { timeout: 20_000 })
+		.toBe("textbox");
+	const click = async (name: string): Promise<void> => {
+		const place = `(() => {
+			const all = [...document.querySelectorAll("button")];
+			const box = all
+				.find((one) => (one.ariaLabel ?? one.innerText).startsWith("${name}"))
+				.getBoundingClientRect();
+			return [box.x + box.width / 2, box.y + box.height / 2].join();
+		})()`;
+		const [x, y] = String(await value(place))
+			.split(",")
+			.map(Number);
+		for (const type of ["mousePressed", "mouseReleased"])
+			await window.send("Input.dispatchMouseEvent", {
+				type,
+				x,
+				y,
+				button: "left",
+				clickCount: 1,
+			});
+	};
+	return { ...window, value, click };
 }
 
 test("the window keeps what the page stores, and its page alone reaches the shell", async () => {
@@ -41,12 +64,30 @@ test("the window keeps what the page stores, and its page alone reaches the shel
 	expect(await first.value(refused)).toBe(403);
 	// What was stored a moment ago reaches the disk a little later.
 	await new Promise((resolve) => setTimeout(resolve, 1500));
-	await first.value("shell.quit()");
+	await first.click("Menu");
+	await first.click("Quit");
 	expect(await first.closed).toBe(true);
 	const second = await opened();
 	expect(await second.value("localStorage.getItem('kept')")).toBe("yes");
 	second.close();
 	await second.closed;
+});
+
+test("the menu acts where a person is, and leaves them there", async () => {
+	const window = await opened();
+	const text = "document.activeElement.innerText";
+	const before = await window.value(text);
+	await window.send("Input.insertText", { text: "typed" });
+	expect(await window.value(text)).toContain("typed");
+	await window.click("Menu");
+	await window.click("Undo");
+	await expect.poll(() => window.value(text)).toBe(before);
+	await window.click("Menu");
+	await window.click("Select All");
+	await window.send("Input.insertText", { text: "all" });
+	expect(await window.value(text)).toBe("all");
+	window.close();
+	await window.closed;
 });
 
 test("the server answers only who asks for its own files by its own name", async () => {

@@ -61,7 +61,8 @@ export async function open({
 						send(method, params).catch(ignore);
 					}),
 			],
-			["quit", close],
+			// Unlike the end of the browser, this asks before text is lost.
+			["quit", () => void send("Page.close").catch(ignore)],
 		]),
 		ready: session,
 	});
@@ -98,6 +99,10 @@ export async function open({
 		Pipe.on(pipe, event, (target) => {
 			met(target).catch(ignore);
 		});
+	// A browser may outlive its last window.
+	Pipe.on(pipe, "Target.targetDestroyed", ({ targetId }) => {
+		if (targetId === page) close();
+	});
 	Pipe.on(pipe, "Inspector.targetCrashed", () => {
 		send("Page.reload").catch(ignore);
 	});
