@@ -23,6 +23,7 @@ export default defineConfig({
 		client: { build: { outDir: "build/page", chunkSizeWarningLimit: 4000 } },
 		window: program("window", "app/window.ts"),
 		simulate: program("simulate", "app/simulate.ts"),
+		duvovSwitchman: program("duvovSwitchman", "app/duvovSwitchman.ts"),
 		bench: program("bench", "bench/main.ts"),
 	},
 	// Some tests read or compute a great deal, and the machine may be busy.

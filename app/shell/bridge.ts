@@ -23,11 +23,10 @@ const modifiers = { Ctrl: 2, Command: 4, Shift: 8 };
 
 /** Only real keys do all of this in fields and in the editor alike. */
 export function press(
-	what: string,
+	what: Shell.edit,
 	send: (method: string, params: Pipe.members) => void,
 ): void {
-	if (!Object.hasOwn(keys, what)) return;
-	const [key, code, shift] = keys[what as Shell.edit];
+	const [key, code, shift] = keys[what];
 	const is_mac = process.platform === "darwin";
 	for (const type of ["rawKeyDown", "keyUp"])
 		send("Input.dispatchKeyEvent", {
@@ -46,6 +45,11 @@ export function press(
 /** Runs in the page, where nothing of this module is known. */
 function install(origin: string, path: string, key: string): void {
 	if (location.origin !== origin || self !== top) return;
+	// Before anything else is asked, the shell knows that this is a new document.
+	const hello = new XMLHttpRequest();
+	hello.open("POST", `${path}hello`, false);
+	hello.setRequestHeader("x-key", key);
+	hello.send("[]");
 	const shell: Shell.t = {
 		ask: async (what, ...values) => {
 			const answer = await fetch(path + what, {

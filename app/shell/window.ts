@@ -2,8 +2,10 @@
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import type { Readable, Writable } from "node:stream";
+import type * as Shell from "../../gui/state/shell.ts";
 import * as Bridge from "./bridge.ts";
 import * as Browser from "./browser.ts";
+import * as Children from "./children.ts";
 import * as Pipe from "./pipe.ts";
 import * as Server from "./server.ts";
 
@@ -13,6 +15,8 @@ export type settings = Pick<
 > & {
 	/** The folder with the built page. */
 	readonly folder: string;
+	/** What the page may start. */
+	readonly commands?: Children.t["commands"];
 	/** Behind the page's address: what it is told at its start. */
 	readonly query?: string;
 };
@@ -33,6 +37,7 @@ export const origin = "http://duvov.localhost";
 
 export async function open({
 	folder,
+	commands = new Map(),
 	query = "",
 	...browser
 }: settings): Promise<t> {
@@ -43,6 +48,7 @@ export async function open({
 		is_in_place = resolve;
 	});
 	let has_window = false;
+	const children = Children.create(commands);
 	const ignore = (): void => {};
 	const send = async (method: string, params?: Pipe.members) =>
 		Pipe.send(pipe, method, params, await session);
@@ -54,10 +60,13 @@ export async function open({
 		origin,
 		key,
 		calls: new Map<string, Server.call>([
+			["hello", () => Children.end_all(children)],
+			["order", Children.order.bind(undefined, children)],
+			["listen", Children.listen.bind(undefined, children)],
 			[
 				"edit",
-				(what) =>
-					Bridge.press(String(what), (method, params) => {
+				(what: Shell.edit) =>
+					Bridge.press(what, (method, params) => {
 						send(method, params).catch(ignore);
 					}),
 			],
@@ -113,6 +122,7 @@ export async function open({
 		const end = (): void => {
 			server.close();
 			server.closeAllConnections();
+			Children.end_all(children);
 			resolve(has_window);
 		};
 		child.on("exit", end).on("error", end);

@@ -13,14 +13,13 @@ const { shell } = globalThis as { readonly shell?: t };
 
 export const is_there = shell !== undefined;
 
-const tell = (what: string, ...values: readonly unknown[]): void => {
-	shell?.ask(what, ...values).catch(() => {});
-};
+export const ask: t["ask"] = async (what, ...values) =>
+	shell?.ask(what, ...values);
 
 export type edit = "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll";
 
 /** Does what the key for it does, to whatever has the focus. */
-export const edit = (what: edit): void => tell("edit", what);
+export const edit = (what: edit): void => void ask("edit", what);
 
 /** Closes the window, as its own button does. */
-export const quit = (): void => tell("quit");
+export const quit = (): void => void ask("quit");
