@@ -84,8 +84,9 @@ test("the menu acts where a person is, and leaves them there", async () => {
 	await expect.poll(() => window.value(text)).toBe(before);
 	await window.click("Menu");
 	await window.click("Select All");
-	await window.send("Input.insertText", { text: "all" });
-	expect(await window.value(text)).toBe("all");
+	await expect
+		.poll(() => window.value("String(getSelection())"))
+		.toContain("%agent: B(x)");
 	window.close();
 	await window.closed;
 });
