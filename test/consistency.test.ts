@@ -146,6 +146,48 @@ test.each(Object.entries(models))("%s", async (_, text) => {
 	}
 });
 
+test.each([1, 2, 3])(
+	"at most %i bonds lie between agents that a rule names, not between their partners",
+	async (far) => {
+		const model = await compiled(`%agent: M(a, b, s{u p})
+		%init: 40 M()
+		M(a[_], s{u}), M(b[a.M]) @ 0 {1 : ${far}}
+		M(a[.]), M(b[.]) -> M(a[1]), M(b[1]) @ 0.2 {5}
+		M(a[1/.]), M(b[1/.]) @ 1
+		M(s{u/p}) @ 1
+		M(s{p/u}) @ 1`);
+		const run = await begin(model, { events: 400 });
+		const { edges, activities, model: rules } = run.graph;
+		let seen = 0;
+		go_on(run, () => {
+			let near = 0;
+			for (let one = 0; one < edges.next_id; one++)
+				for (let other = 0; other < edges.next_id; other++)
+					if (
+						one !== other &&
+						Edges.partner(edges, one, 0) >= 0 &&
+						Edges.state(edges, one, 2) === 0 &&
+						Edges.partner(edges, other, 1) >= 0 &&
+						distance(
+							edges,
+							Int32Array.of(one, other),
+							Int32Array.of(0, 1, 2),
+						) <= far
+					)
+						near++;
+			let activity = 0;
+			rules.rules.forEach(({ syntactic_rule }, rule) => {
+				if (syntactic_rule === 1)
+					activity += Random_tree.find(activities.activity_tree, 2 * rule + 1);
+			});
+			expect(activity).toBeCloseTo(near);
+			seen += near;
+			return false;
+		});
+		expect(seen).toBeGreaterThan(400);
+	},
+);
+
 /** The mixture as text: equal for mixtures that only number their agents otherwise. */
 const shown = (sigs: Signature.s, edges: Edges.t): readonly string[] =>
 	Species.build_user_snapshot(edges, sigs, false)

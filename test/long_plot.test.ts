@@ -48,8 +48,12 @@ test("numbers that can't be drawn leave a gap", () => {
 		[1, undefined],
 		[2, undefined],
 	]);
-	expect([...Long_plot.table(three, false)].join("")).toBe(
-		"time,0\n0,1\n1,\n2,inf\n",
+	const text = (format: Long_plot.format) =>
+		[...Long_plot.text(three, format)].join("");
+	expect(text("csv")).toBe("time,0\n0,1\n1,\n2,inf\n");
+	expect(text("tsv")).toBe("time\t0\n0\t1\n1\t\n2\tinf\n");
+	expect(text("json")).toBe(
+		'{"legend":["0"],"series":[[2,null],[1,null],[0,1]]}',
 	);
 });
 

@@ -3,6 +3,7 @@ import { strFromU8, unzipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type * as Api_types_j from "../core/api/api_types_j.ts";
 import type * as Manager from "../core/api/manager.ts";
+import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
 import * as Models from "./models.ts";
 import { managers, turn } from "./tools_here.ts";
 
@@ -297,7 +298,7 @@ A(x{u/p}) @ 1`,
 			"snap.json",
 		])
 			expect(files[name]?.length, name).toBeGreaterThan(0);
-		const table = (await ok(manager.simulation_plot_table(false))).join("");
+		const table = (await ok(manager.simulation_plot_table("csv"))).join("");
 		expect(strFromU8(files["plot.csv"])).toBe(table);
 
 		// The same run once more
@@ -313,7 +314,34 @@ A(x{u/p}) @ 1`,
 			}),
 		);
 		expect(await rest()).toMatchObject({ kind: "Ended" });
-		const again = await ok(manager.simulation_plot_table(false));
+		const again = await ok(manager.simulation_plot_table("csv"));
 		expect(again.join("")).toBe(table);
 	});
+});
+
+test("a run pauses before its plot fills the memory", async () => {
+	const manager = Runtime_web_workers.embedded(turn);
+	const model = `%agent: A()\n%init: 1 A()\n${"%plot: 1\n".repeat(99)}`;
+	await ok(manager.file_create(0, "model.duvov", model));
+	manager.project_parse("Compatible_patterns", []);
+	await ok(
+		manager.simulation_start({
+			...parameter,
+			simulation_pause_condition: "[T] > 1000000",
+		}),
+	);
+	for (;;) {
+		const info = await ok(manager.simulation_info());
+		if (info.simulation_info_rest !== undefined) {
+			expect(info.simulation_info_rest.reason).toMatch("20 million numbers");
+			expect(info.simulation_info_output.simulation_output_plot).toBeLessThan(
+				250_000,
+			);
+			break;
+		}
+		await turn();
+	}
+	const refused = manager.simulation_continue("[T] > 1000000");
+	expect(await refusal(refused)).toMatch("20 million numbers");
+	manager.terminate();
 });

@@ -85,6 +85,22 @@ test("an open bond counts once, whoever the partner is", async () => {
 		expect(holds(run, counts), counts).toBe(true);
 });
 
+test("an effect with an open bond finds all partners alike", async () => {
+	const run = await start(`%agent: A(x)
+%agent: B(x)
+%agent: C(x)
+%init: 300 A(x[1]), B(x[1])
+%init: 100 A(x[1]), C(x[1])
+`);
+	type(run, "$DEL 200 A(x[_])");
+	// The mean is 150, with a standard deviation of 4.3.
+	expect(holds(run, "|A()| = 200 && |B(x[.])| > 137 && |B(x[.])| < 163")).toBe(
+		true,
+	);
+	type(run, "$APPLY 999 A(x[_/.])");
+	expect(holds(run, "|A(x[.])| = 200 && |C(x[.])| = 100")).toBe(true);
+});
+
 test("a run pauses right after the event that makes the condition true", async () => {
 	const run = await start(Models.binding, { until: 100 });
 	const enough = condition(run, "|B(x[x.A])| > 5 || [T] > 50");
@@ -168,14 +184,8 @@ test("the patterns of a model are found in what a pattern describes", async () =
 		Transformation.fully_specified_pattern_to_pos(content),
 	);
 	const found = embeddings.map(({ pattern }) =>
-		Dezad_uzizovo.alg_expr(model, {
-			kind: "Pattern_count",
-			mix: [[pattern]],
-		}),
+		Dezad_uzizovo.patterns(model, [pattern]),
 	);
-	expect(found.sort()).toEqual([
-		"|K(s[1]), S(k[1])|",
-		"|K(s[1]), S(k[1], x{u})|",
-	]);
+	expect(found.sort()).toEqual(["K(s[1]), S(k[1])", "K(s[1]), S(k[1], x{u})"]);
 	expect(Evaluator.find_all_embeddings(model, [])).toEqual([]);
 });

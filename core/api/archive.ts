@@ -34,7 +34,7 @@ export async function of_run(
 
 	await add("log.txt", lines(log));
 	await add(`inputs${model_extension}`, [Duvov_facade.inputs(run)]);
-	if (plot.length > 0) await add("plot.csv", Long_plot.table(plot, false));
+	if (plot.length > 0) await add("plot.csv", Long_plot.text(plot, "csv"));
 	for (const [name, text] of [...file_lines, ...species])
 		await add(name, lines(text));
 	for (const [name, json] of [...snapshots]) {

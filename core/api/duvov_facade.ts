@@ -21,7 +21,6 @@ import type * as Configuration from "../terms/configuration.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Trace_file from "../trace/trace_file.ts";
 import type * as Api_types_j from "./api_types_j.ts";
-import * as Long_plot from "./long_plot.ts";
 import * as Pause_condition from "./pause_condition.ts";
 import type * as Project_model from "./project_model.ts";
 import * as Results from "./results.ts";
@@ -49,8 +48,18 @@ export type t = {
 
 export type pause = () => Promise<void>;
 
-/** So many milliseconds the run goes on before others are served. */
+/** So many milliseconds pass before others are served. */
 const slice = 10;
+
+/** Makes work in small steps pause no more often than a run does. */
+export function at_times(pause: pause): pause {
+	let latest = performance.now();
+	return async () => {
+		if (performance.now() < latest + slice) return;
+		await pause();
+		latest = performance.now();
+	};
+}
 
 /** The run at its first instant. `pause` lets others go first while the mixture is filled. */
 export async function start(
@@ -115,8 +124,6 @@ function pause_when(run: t, condition: Pause_condition.t): void {
 	run.pause_condition = condition;
 	counter.max_time = max_time && Math.max(max_time, counter.time);
 	counter.max_event = max_event;
-	// The next event finds out again what comes before it.
-	state.horizon = Number.NEGATIVE_INFINITY;
 }
 
 // Going on and resting
@@ -253,12 +260,8 @@ export function intervene(run: t, text: string): string {
 	const effects = Kparser4.standalone_effect_list(text);
 	const { graph } = state;
 	const { counter } = graph;
-	const { time, max_time } = counter;
-	const { time_correction } = counter.stat;
+	const { max_time } = counter;
 	const is_stuck = state.end === "Deadlock";
-	// The plot of a run in which nothing can happen has gone on to its next point.
-	if (is_stuck)
-		counter.time = Math.max(time, Long_plot.last_time(results.plot) ?? time);
 	// What is done at a limit comes after it.
 	if (Counter.time_percentage(counter) === 1) counter.max_time = undefined;
 	try {
@@ -272,13 +275,7 @@ export function intervene(run: t, text: string): string {
 			run.rest = paused("The intervention lets the run go on.");
 		return printed;
 	} catch (error) {
-		const has_begun = counter.stat.time_correction > time_correction;
-		if (has_begun)
-			Results.log(
-				results,
-				"An intervention has failed after its first effects",
-			);
-		else Object.assign(counter, { time, max_time });
+		counter.max_time = max_time;
 		throw error;
 	}
 }
@@ -309,7 +306,8 @@ export function raw_trace({ state, results }: t): readonly string[] {
 	Reports.output_trace(state.graph);
 	Trace_file.init_trace_file(state.graph.model, (text) => parts.push(text));
 	results.trace.forEach((steps, i) => {
-		parts.push(i === 0 ? steps : `,${steps}`);
+		if (i > 0) parts.push(",");
+		parts.push(steps);
 	});
 	parts.push(Trace_file.end);
 	return parts;

@@ -53,10 +53,6 @@ export function add(plot: t, line: readonly Nbr.t[]): void {
 const value = ({ pages, columns }: t, line: number, column: number): number =>
 	pages[(line / lines_of_page) | 0][(line % lines_of_page) * columns + column];
 
-/** Nothing before the first line. */
-export const last_time = (plot: t): number | undefined =>
-	plot.length === 0 ? undefined : value(plot, plot.length - 1, 0);
-
 // For drawings
 
 /** The lines that are asked for, or about so many of them that every peak is still there. */
@@ -168,26 +164,33 @@ const marked = (
 
 // For files
 
-/** The first so many lines as text, piece by piece. */
-export function* table(
+export type format = "csv" | "tsv" | "json";
+
+/** All lines as text, piece by piece. What is added meanwhile may be left out. */
+export function* text(
 	plot: t,
-	is_tsv: boolean,
+	format: format,
 	length = plot.length,
 ): Generator<string> {
-	yield `${Plot.print_plot_legend(plot.legend, is_tsv)}\n`;
-	for (let start = 0; start < length; start += lines_of_page) {
-		let text = "";
-		for (
-			let line = start;
-			line < Math.min(length, start + lines_of_page);
-			line++
-		) {
-			const numbers = Array.from({ length: plot.columns }, (_, column) => {
-				const number = value(plot, line, column);
-				return Number.isNaN(number) ? undefined : number;
-			});
-			text += `${Plot.print_plot_line(numbers, is_tsv)}\n`;
-		}
-		yield text;
+	const is_json = format === "json";
+	const is_tsv = format === "tsv";
+	const columns = Array.from({ length: plot.columns }, (_, column) => column);
+	const numbers = (line: number): readonly number[] =>
+		columns.map((column) => value(plot, line, column));
+	yield is_json
+		? `{"legend":${JSON.stringify(plot.legend)},"series":[`
+		: `${Plot.print_plot_legend(plot.legend, is_tsv)}\n`;
+	for (let done = 0; done < length; done += lines_of_page) {
+		let piece = "";
+		for (let i = done; i < Math.min(length, done + lines_of_page); i++)
+			// In JSON, the newest line comes first, and a number that it can't hold is null.
+			piece += is_json
+				? (i === 0 ? "" : ",") + JSON.stringify(numbers(length - 1 - i))
+				: `${Plot.print_plot_line(numbers(i).map(or_nothing), is_tsv)}\n`;
+		yield piece;
 	}
+	if (is_json) yield "]}";
 }
+
+const or_nothing = (number: number): number | undefined =>
+	Number.isNaN(number) ? undefined : number;

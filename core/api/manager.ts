@@ -10,6 +10,7 @@ import type * as Counter from "../simulation/counter.ts";
 import type * as Plot from "../simulation/plot.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Api_types_j from "./api_types_j.ts";
+import type * as Long_plot from "./long_plot.ts";
 
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
@@ -54,9 +55,9 @@ export type simulator = {
 	readonly simulation_detail_plot: (
 		limit: Api_types_j.plot_limit,
 	) => answer<Plot.t>;
-	/** For files: all points, between tabs or else between commas. The text comes in parts. */
+	/** For files: all points. The text comes in parts. */
 	readonly simulation_plot_table: (
-		is_tsv: boolean,
+		format: Long_plot.format,
 	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;

@@ -34,6 +34,12 @@ type request<method> = method extends (
 		]
 	: never;
 
+const plot_format = JsonUtil.enumeration("Not a format of plots", {
+	csv: "csv",
+	tsv: "tsv",
+	json: "json",
+});
+
 /** By the method of the simulator that it asks for. `ast` is the form of models. */
 export const requests = <ast>(
 	ast: JsonUtil.codec<ast>,
@@ -71,7 +77,7 @@ export const requests = <ast>(
 		Api_types_j.plot_limit_codec,
 		beside,
 	],
-	simulation_plot_table: ["SimulationPlotTable", JsonUtil.bool, beside],
+	simulation_plot_table: ["SimulationPlotTable", plot_format, beside],
 	simulation_detail_log_message: ["SimulationDetailLogMessage", unit, string],
 	simulation_catalog_snapshot: [
 		"SimulationCatalogSnapshot",

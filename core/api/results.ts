@@ -74,7 +74,7 @@ export const sink =
 				);
 				const json = JsonUtil.string_of_write(snapshot, Data.snapshot_codec);
 				results.snapshots.set(name, json);
-				results.bytes += json.length;
+				results.bytes += json.length + bytes_of_text;
 				return;
 			}
 			case "DIN":

@@ -112,8 +112,16 @@ export function manager(pause: Duvov_facade.pause): t {
 
 		simulation_detail_plot: (limit) =>
 			with_run(({ results }) => Long_plot.part(results.plot, limit)),
-		simulation_plot_table: (is_tsv) =>
-			with_run(({ results }) => [...Long_plot.table(results.plot, is_tsv)]),
+		simulation_plot_table: (format) =>
+			with_run(async ({ results }) => {
+				const pause_table = Duvov_facade.at_times(pause);
+				const parts: string[] = [];
+				for (const part of Long_plot.text(results.plot, format)) {
+					parts.push(part);
+					await pause_table();
+				}
+				return parts;
+			}),
 		simulation_detail_log_message: () =>
 			with_run(({ results }) => Results.latest(results.log).join("\n")),
 		simulation_catalog_snapshot: () =>

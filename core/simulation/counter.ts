@@ -179,7 +179,7 @@ const due_time = (
 /** Within this time no more plot points fall due than can be written in a moment. */
 export const longest_step = ({ plot_period, next_point }: t): number =>
 	plot_period.kind === "DT" && next_point < Number.POSITIVE_INFINITY
-		? 1000 * plot_period.time
+		? 100 * plot_period.time
 		: Number.POSITIVE_INFINITY;
 
 /**

@@ -27,8 +27,9 @@ export function prepare(
 ): void {
 	for (const effect of effects)
 		if (effect.kind === "Iter_rule")
-			for (const pattern of effect.rule.connected_components)
-				Root_sets.sort(roots.roots_of_patterns, pattern);
+			for (const { connected_components } of effect.readings)
+				for (const pattern of connected_components)
+					Root_sets.sort(roots.roots_of_patterns, pattern);
 }
 
 /** `name` tells where the effect comes from. Answers whether it stops the run. */
@@ -105,7 +106,7 @@ function apply_times(
 	graph: Graph_state.t,
 	{
 		times,
-		rule,
+		readings,
 	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
 	name: string,
 ): void {
@@ -113,7 +114,7 @@ function apply_times(
 	const count = Nbr.to_count(Graph_state.value_alg(graph, Loc.value(times)));
 	if (
 		count === Number.POSITIVE_INFINITY &&
-		rule.connected_components.length === 0
+		readings[0].connected_components.length === 0
 	)
 		throw new ExceptionDefn.Malformed_Decl(
 			"What needs nothing can't be done without end",
@@ -121,7 +122,7 @@ function apply_times(
 		);
 	for (let i = 1; i <= count; i++)
 		// Where there is no instance now there is none later on.
-		if (!Rule_interpreter.force_rule(graph, rule, origin)) break;
+		if (!Rule_interpreter.force_rule(graph, readings, origin)) break;
 	record(graph);
 }
 

@@ -21,7 +21,6 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
-import * as Decompiler from "../terms/decompiler.ts";
 import * as Interventions from "../terms/interventions.ts";
 import type * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
@@ -110,16 +109,12 @@ const typing = ({
 });
 
 function counted_by(
-	{ algs, domain }: Model.t,
+	{ algs }: Model.t,
 	label: string,
 ): ReturnType<Compiled_interventions.labelled> {
 	const id = algs.finder.get(label);
 	const definition = id === undefined ? id : algs.decls[id][1][0];
-	return definition?.kind === "Pattern_count"
-		? definition.mix.map((patterns) =>
-				Decompiler.mixture_of_patterns(domain, patterns),
-			)
-		: [];
+	return definition?.kind === "Pattern_count" ? [definition.mix.written] : [];
 }
 
 /** From now on the run keeps the instances of these patterns. */

@@ -3,6 +3,7 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
+import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Paths from "../site_graphs/paths.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -133,22 +134,35 @@ export function apply_given_rule(
 }
 
 /**
- * Applies the rule if there is any instance at all, however hard to find. Answers
- * whether there was; if not, a warning tells so.
+ * Applies the rule if there is any instance at all, however hard to find. Those of all
+ * its readings are alike likely. Answers whether there was one; if not, a warning tells
+ * so.
  */
 export function force_rule(
 	graph: Graph_state.t,
-	rule: Primitives.elementary_rule,
+	readings: readonly Primitives.elementary_rule[],
 	origin: Trace.event_kind,
 ): boolean {
-	if (apply_given_rule(graph, rule, origin) === "Applied") return true;
-	const program = Graph_state.program(graph, rule);
-	if (pick_listed(graph, program, Instances.all_injections(graph, program)))
-		return transform_by_a_rule(graph, program, origin) === "Applied";
+	const programs = readings.map((rule) => Graph_state.program(graph, rule));
+	const drawn = one_of(
+		graph,
+		programs.map((program) => number_of_instances(graph, program)),
+	);
+	if (apply_given_rule(graph, readings[drawn], origin) === "Applied")
+		return true;
+	const listed = programs.map((program) =>
+		Instances.all_injections(graph, program),
+	);
+	const found = one_of(
+		graph,
+		listed.map(({ count }) => count),
+	);
+	if (pick_listed(graph, programs[found], listed[found]))
+		return transform_by_a_rule(graph, programs[found], origin) === "Applied";
 	graph.outputs({
 		kind: "Warning",
 		range: undefined,
-		message: `At time ${Nbr.short_text(graph.counter.time)} there was nothing to apply this to: ${name_of(graph, rule, origin)}`,
+		message: `At time ${Nbr.short_text(graph.counter.time)} there was nothing to apply this to: ${name_of(graph, readings[0], origin)}`,
 	});
 	return false;
 }
@@ -161,6 +175,21 @@ const name_of = (
 	origin.kind === "Intervention"
 		? origin.name
 		: Model.print_ast_rule(model, syntactic_rule);
+
+/** Draws a reading, given the number of instances of each. */
+function one_of(
+	{ random_state }: Graph_state.t,
+	instances: readonly number[],
+): number {
+	if (instances.length === 1) return 0;
+	const readings = Random_tree.create(instances.length);
+	instances.forEach((count, reading) => {
+		Random_tree.add(readings, reading, count);
+	});
+	return Random_tree.total(readings) === 0
+		? 0
+		: Random_tree.random(readings, random_state);
+}
 
 // One event
 

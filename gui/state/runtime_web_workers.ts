@@ -25,7 +25,9 @@ const connect_worker: connect = (tool, receive, on_death) => {
 					type: "module",
 				});
 	worker.onmessage = ({ data: [text, beside] }) => receive(text, beside);
-	worker.onerror = ({ message }) => on_death(message);
+	// An error without a message comes from a program that can't be loaded.
+	worker.onerror = ({ message = "It can't be started" }) => on_death(message);
+	worker.onmessageerror = () => on_death("An answer has got lost");
 	return {
 		post: (text) => worker.postMessage(text),
 		terminate: () => worker.terminate(),

@@ -6,6 +6,7 @@
 import { batch, effect, untracked } from "@preact/signals";
 import * as Api_common from "../../core/api/api_common.ts";
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
+import type * as Long_plot from "../../core/api/long_plot.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Pause_condition from "../../core/api/pause_condition.ts";
 import type * as Counter from "../../core/simulation/counter.ts";
@@ -322,15 +323,12 @@ async function fetch_result<Value>(
 	return result.kind === "Ok" ? result.value : undefined;
 }
 
-/** Every point of the plot. */
-export const all_points = (project: Project.t): Promise<Plot.t | undefined> =>
-	fetch_result(project, (manager) =>
-		manager.simulation_detail_plot({
-			offset: undefined,
-			nb_points: undefined,
-			thinned_to: undefined,
-		}),
-	);
+/** Every point of the plot as a text in parts. */
+export const plot_table = (
+	project: Project.t,
+	format: Long_plot.format,
+): Promise<readonly string[] | undefined> =>
+	fetch_result(project, (manager) => manager.simulation_plot_table(format));
 
 /** The trace in parts, since it may be longer than any one text. */
 export const trace = (

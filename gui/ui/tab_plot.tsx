@@ -1,6 +1,6 @@
 /** What the run has plotted so far, and how the person wants to see it. */
 import { useRef } from "preact/hooks";
-import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
+import type * as Long_plot from "../../core/api/long_plot.ts";
 import * as Plot_layout from "../../core/drawing/plot_layout.ts";
 import * as Plot from "../../core/simulation/plot.ts";
 import * as Project from "../state/project.ts";
@@ -176,24 +176,16 @@ function Points({ project }: { project: Project.t }) {
 
 /** All points, whatever the drawing shows of them. */
 function tables(project: Project.t): readonly format[] {
-	const table = (
-		suffix: string,
-		type: string,
-		text_of: (plot: Plot.t) => string,
-	): format => ({
+	const table = (suffix: Long_plot.format, type: string): format => ({
 		suffix,
 		save: async (file) => {
-			const plot = await State_simulation.all_points(project);
-			if (plot !== undefined) Downloads.save_file([text_of(plot)], type, file);
+			const text = await State_simulation.plot_table(project, suffix);
+			if (text !== undefined) Downloads.save_file(text, type, file);
 		},
 	});
 	return [
-		table("json", "application/json", (plot) =>
-			JsonUtil.string_of_write(plot, Plot.codec),
-		),
-		table("csv", "text/csv", (plot) => Plot.export_plot(plot, false)),
-		table("tsv", "text/tab-separated-values", (plot) =>
-			Plot.export_plot(plot, true),
-		),
+		table("json", "application/json"),
+		table("csv", "text/csv"),
+		table("tsv", "text/tab-separated-values"),
 	];
 }
