@@ -27,5 +27,9 @@ export default defineConfig({
 		bench: program("bench", "bench/main.ts"),
 	},
 	// Some tests read or compute a great deal, and the machine may be busy.
-	test: { testTimeout: 60_000, globalSetup: "test/build.ts" },
+	test: {
+		testTimeout: 60_000,
+		expect: { poll: { timeout: 20_000 } },
+		globalSetup: "test/build.ts",
+	},
 });

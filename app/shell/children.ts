@@ -83,7 +83,13 @@ function start(children: t, id: number, name: string): void {
 	};
 	child.on("error", ({ message }) => end(message));
 	child.on("close", (code, signal) =>
-		end(signal ? `${signal} has ended it.` : `It has ended with code ${code}.`),
+		end(
+			signal === "SIGABRT"
+				? "It has probably run out of memory."
+				: signal
+					? `${signal} has ended it.`
+					: `It has ended with code ${code}.`,
+		),
 	);
 	child.stdin.on("error", () => {});
 	child.stdout.setEncoding("utf8").on("data", (text: string) => {
