@@ -59,8 +59,10 @@ else {
 			commands,
 			query,
 		});
-		for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"])
-			process.on(signal, window.close);
-		if (!(await window.closed)) await serve();
+		const signals = ["SIGINT", "SIGTERM", "SIGHUP"];
+		for (const signal of signals) process.on(signal, window.close);
+		const was_open = await window.closed;
+		for (const signal of signals) process.off(signal, window.close);
+		if (!was_open) await serve();
 	}
 }

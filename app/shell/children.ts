@@ -1,6 +1,6 @@
 /**
- * The programs that the page has started, and what they have written until the page asks
- * for it. They belong to one document, and end with it.
+ * The programs that the page has started. They belong to one document, and end with it.
+ * What they write stays here until the page has it, also if a call of the page breaks off.
  */
 import { type ChildProcess, spawn } from "node:child_process";
 import type * as Local_programs from "../../gui/state/local_programs.ts";
@@ -66,7 +66,7 @@ export function order(
 function start(children: t, id: number, name: string): void {
 	const command = children.commands.get(name);
 	if (command === undefined) {
-		report(children, { id, kind: "end", reason: `There is no "${name}".` });
+		tell(children, { id, kind: "end", reason: `There is no "${name}".` });
 		return;
 	}
 	const [program, ...words] = command;
@@ -79,7 +79,7 @@ function start(children: t, id: number, name: string): void {
 	const end = (reason: string): void => {
 		if (children.running.get(id) !== child) return;
 		children.running.delete(id);
-		report(children, { id, kind: "end", reason });
+		tell(children, { id, kind: "end", reason });
 	};
 	child.on("error", ({ message }) => end(message));
 	child.on("close", (code, signal) =>
@@ -94,7 +94,7 @@ function start(children: t, id: number, name: string): void {
 	child.stdin.on("error", () => {});
 	child.stdout.setEncoding("utf8").on("data", (text: string) => {
 		if (children.running.get(id) !== child) return;
-		report(children, { id, kind: "output", text });
+		tell(children, { id, kind: "output", text });
 		if (children.reports.length > most_reports) child.stdout.pause();
 	});
 }
@@ -102,7 +102,7 @@ function start(children: t, id: number, name: string): void {
 /** Whoever writes more while the page is busy has to wait. */
 const most_reports = 1000;
 
-function report(children: t, report: Local_programs.report): void {
+function tell(children: t, report: Local_programs.report): void {
 	children.reports.push(report);
 	children.wake();
 }

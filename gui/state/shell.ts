@@ -16,10 +16,15 @@ export const is_there = shell !== undefined;
 export const ask: t["ask"] = async (what, ...values) =>
 	shell?.ask(what, ...values);
 
+/** Nobody waits for an answer. */
+const tell = (...request: Parameters<t["ask"]>): void => {
+	ask(...request).catch(() => {});
+};
+
 export type edit = "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll";
 
 /** Does what the key for it does, to whatever has the focus. */
-export const edit = (what: edit): void => void ask("edit", what);
+export const edit = (what: edit): void => tell("edit", what);
 
 /** Closes the window, as its own button does. */
-export const quit = (): void => void ask("quit");
+export const quit = (): void => tell("quit");
