@@ -40,10 +40,10 @@ export function Application_menu({ show_about }: { show_about: () => void }) {
 	const menu = useRef<HTMLDivElement>(null);
 	useEffect(() => {
 		const open = (event: KeyboardEvent): void => {
-			if (event.key !== "F10" || menu.current === null) return;
+			// A question has to be answered first.
+			if (event.key !== "F10" || document.querySelector("dialog[open]")) return;
 			event.preventDefault();
-			menu.current.showPopover();
-			step(menu.current, 1);
+			if (menu.current?.togglePopover()) step(menu.current, 1);
 		};
 		addEventListener("keydown", open);
 		return () => removeEventListener("keydown", open);
