@@ -22,12 +22,13 @@ export function processes(
 		on_death,
 	) => {
 		let has_answered = false;
-		const read = Message_stream.reader((...message) => {
-			has_answered = true;
-			receive(...message);
-		});
-		const program = start_program(programs[tool], read, (reason) =>
-			has_answered ? on_death(reason) : on_failed_start(reason),
+		const program = start_program(
+			programs[tool],
+			(piece) => {
+				has_answered = true;
+				receive(piece);
+			},
+			(reason) => (has_answered ? on_death(reason) : on_failed_start(reason)),
 		);
 		return {
 			post: (text) => {
@@ -44,8 +45,11 @@ export function processes(
 		connect,
 		Object.values(mailboxes),
 	);
-	const post = start("simulator", (...message) =>
-		Switchman_client.receive(mailboxes, ...message),
+	const post = start(
+		"simulator",
+		Message_stream.reader((...message) =>
+			Switchman_client.receive(mailboxes, ...message),
+		),
 	);
 	return { ...Switchman_client.client(post, mailboxes), ...life };
 }

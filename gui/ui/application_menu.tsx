@@ -31,7 +31,7 @@ const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 function step(menu: HTMLElement, by: number): void {
 	const items = [...menu.querySelectorAll("button")];
 	const place = items.indexOf(document.activeElement as HTMLButtonElement);
-	items.at((Math.max(place, by > 0 ? -1 : 0) + by) % items.length)?.focus();
+	items.at((place + by) % items.length)?.focus();
 }
 
 const keep_focus = (event: MouseEvent): void => event.preventDefault();
