@@ -4,9 +4,10 @@ import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Axis from "../core/drawing/axis.ts";
 import * as Label_places from "../core/drawing/label_places.ts";
 import * as Plot_layout from "../core/drawing/plot_layout.ts";
+import type * as Sheet from "../core/drawing/sheet.ts";
 import type * as Plot from "../core/simulation/plot.ts";
 
-const sheet: Plot_layout.sheet = {
+const sheet: Sheet.t = {
 	width: 1000,
 	height: 500,
 	em: 10,

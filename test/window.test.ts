@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import sparticuz from "@sparticuz/chromium";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, onTestFinished, test } from "vitest";
 import type * as Children from "../app/shell/children.ts";
 import * as Server from "../app/shell/server.ts";
 import * as Window from "../app/shell/window.ts";
@@ -162,6 +162,19 @@ test("a program ends when nobody is left who could ask it anything", async () =>
 	const child = spawn(program, words);
 	child.stdin.end('[1,["FileCatalog"]]');
 	expect(await once(child, "close")).toEqual([0, null]);
+});
+
+test("where no window can open the page is served, until Ctrl-C", async () => {
+	const program = spawn(process.execPath, ["build/window.js"], {
+		// What stands in for the browser ends at once, and no other one is found.
+		env: { DUVOV_BROWSER: process.execPath, PATH: "", XDG_DATA_HOME: profiles },
+	});
+	onTestFinished(() => void program.kill("SIGKILL"));
+	const [text] = await once(program.stdout, "data");
+	const [address] = /http:\S+/.exec(String(text)) ?? [];
+	expect((await fetch(String(address))).status).toBe(200);
+	program.kill("SIGINT");
+	expect(await once(program, "exit")).toEqual([null, "SIGINT"]);
 });
 
 test("the server answers only who asks for its own files by its own name", async () => {

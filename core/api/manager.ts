@@ -59,7 +59,12 @@ export type simulator = {
 	readonly simulation_plot_table: (
 		format: Long_plot.format,
 	) => answer<readonly string[]>;
+	/** For files: every line of a printed file, or of the log. The text comes in parts. */
+	readonly simulation_file_text: (
+		file: string | undefined,
+	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
+	/** Snapshots and influence maps come with the newest first. */
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
 	/** As JSON text: it is large, and read once. */
 	readonly simulation_detail_snapshot: (id: string) => answer<string>;
@@ -67,6 +72,7 @@ export type simulator = {
 	readonly simulation_detail_file_line: (
 		file: string,
 	) => answer<readonly string[]>;
+	/** With those that are still being recorded. */
 	readonly simulation_catalog_din: () => answer<readonly string[]>;
 	/** As JSON text. */
 	readonly simulation_detail_din: (id: string) => answer<string>;

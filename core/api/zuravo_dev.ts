@@ -95,6 +95,10 @@ function perform(
 			return Kfiles.parse(catalog, pause).then((result) =>
 				reply(answers.ProjectParse, result),
 			);
+		case "ProjectFiles":
+			return Kfiles.readable_files(catalog, pause).then((result) =>
+				reply(answers.ProjectFiles, result),
+			);
 	}
 }
 

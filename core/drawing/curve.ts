@@ -54,3 +54,17 @@ export function marks(
 	});
 	return path.join(" ");
 }
+
+export type point = { readonly x: number; readonly y: number };
+
+/** From one point to another, bent by so much to the right, or else to the left. */
+export function bent(from: point, to: point, by: number): string {
+	const across = to.x - from.x;
+	const down = to.y - from.y;
+	const share = by / (Math.hypot(across, down) || 1);
+	const x = (from.x + to.x) / 2 - share * down;
+	const y = (from.y + to.y) / 2 + share * across;
+	return ["M", from.x, from.y, "Q", x, y, to.x, to.y]
+		.map((part) => (typeof part === "number" ? pixels(part) : part))
+		.join(" ");
+}

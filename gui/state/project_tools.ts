@@ -54,7 +54,7 @@ export function replace(project: Project.t): boolean {
 	stop(project);
 	take(project, created.value);
 	project.run.value = Project.no_run;
-	project.plot.value = undefined;
+	Project.forget_results(project);
 	compile(project);
 	return true;
 }
@@ -156,6 +156,7 @@ async function receive(
 ): Promise<boolean> {
 	const { tools } = project;
 	const is_newest = Latest.begin(tools.compilations);
+	const texts = Project.model_texts(project.files.peek());
 	project.is_compiling.value = true;
 	const refused = (await Promise.all(requests)).flatMap((answer) =>
 		answer.kind === "Error" ? answer.error : [],
@@ -166,6 +167,7 @@ async function receive(
 	if (!is_newest()) return tools.compilation ?? false;
 	batch(() => {
 		project.is_compiling.value = false;
+		project.read_texts.value = texts;
 		if (answer.kind === "Ok") project.model.value = answer.value;
 		State_error.set_errors(project, "model", [
 			...refused,

@@ -3,11 +3,11 @@ import * as Dazuz_urazor from "../../core/api/dazuz_urazor.ts";
 import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Model_loader from "../../core/api/model_loader.ts";
+import * as Sent_model from "../../core/api/sent_model.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
-import * as Ast_json from "../../core/grammar/ast_json.ts";
 import * as Turns from "../turns.ts";
 import * as Remote_tools from "./remote_tools.ts";
 
@@ -63,13 +63,14 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 		Zazuru_davevu.receive(mailbox, text),
 	);
 	const simulator = Vezuz_adodezi.manager(pause);
+	const model = Sent_model.codec();
 	return {
 		...project(Zazuru_davevu.client(handle, mailbox), {
 			...simulator,
 			simulation_load: (project) =>
 				simulator.simulation_load({
 					...project,
-					ast: JsonUtil.read_of_string(project.ast, Ast_json.codec),
+					ast: JsonUtil.read_of_string(project.ast, model),
 				}),
 		}),
 		is_running: () => true,
@@ -88,5 +89,5 @@ const project = (
 	simulator: Vezuz_adodezi.t<string>,
 ): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> => ({
 	...files,
-	...Model_loader.with_model(files.secret_project_parse, simulator),
+	...Model_loader.with_model(files.project_files, simulator),
 });

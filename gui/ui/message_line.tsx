@@ -58,7 +58,7 @@ export function Message_line({ project }: { project: Project.t }) {
 				{current ? (
 					<Message project={project} message={current} />
 				) : (
-					<span class="place">No mistakes</span>
+					project.is_read.value && <span class="place">No mistakes</span>
 				)}
 			</div>
 			{project.is_compiling.value && (

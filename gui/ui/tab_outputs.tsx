@@ -1,0 +1,80 @@
+/** What the run has printed: the log, and each file that the model writes to. */
+import { useLayoutEffect, useRef } from "preact/hooks";
+import type * as Project from "../state/project.ts";
+import * as State_results from "../state/state_results.ts";
+import * as State_simulation from "../state/state_simulation.ts";
+import * as Downloads from "./downloads.ts";
+import { No_result } from "./no_result.tsx";
+import { Result_choice } from "./result_choice.tsx";
+import { Widget_export } from "./widget_export.tsx";
+
+export function Tab_outputs({ project }: { project: Project.t }) {
+	const { current } = project.results.value.Outputs;
+	const is_log = current?.name === State_results.log;
+	return (
+		<div class="view">
+			{current && current.content.length > 0 ? (
+				<Lines
+					key={current.name}
+					name={is_log ? "Log" : current.name}
+					lines={current.content}
+				/>
+			) : (
+				<No_result project={project} kind="Outputs">
+					Nothing has been printed. A line such as{" "}
+					<code>
+						%mod: alarm 1 do $PRINT ("events " . [E]) &gt; "notes"; repeat
+						[true]
+					</code>{" "}
+					writes a file while the run goes on.
+				</No_result>
+			)}
+			<div class="row">
+				<Result_choice project={project} kind="Outputs" label="File" />
+				<span class="rest" />
+				<Widget_export
+					key={current?.name}
+					name={is_log ? "log" : Downloads.name_alone(current?.name ?? "")}
+					disabled={current === undefined}
+					formats={[
+						{
+							suffix: "txt",
+							save: async (file) => {
+								const text = await State_simulation.file_text(
+									project,
+									is_log ? undefined : current?.name,
+								);
+								if (text) Downloads.save_file(text, "text/plain", file);
+							},
+						},
+					]}
+				/>
+			</div>
+		</div>
+	);
+}
+
+/** Who looks at the last line sees those that come. */
+function Lines({ name, lines }: { name: string; lines: readonly string[] }) {
+	const box = useRef<HTMLPreElement>(null);
+	const is_at_end = useRef(true);
+	useLayoutEffect(() => {
+		if (is_at_end.current) box.current?.scrollTo(0, box.current.scrollHeight);
+	}, [lines]);
+	return (
+		<pre
+			role="log"
+			class="printed code"
+			ref={box}
+			// biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+			tabIndex={0}
+			aria-label={name}
+			onScroll={({ currentTarget }) => {
+				const { scrollTop, scrollHeight, clientHeight } = currentTarget;
+				is_at_end.current = scrollTop + clientHeight >= scrollHeight - 1;
+			}}
+		>
+			{lines.join("\n")}
+		</pre>
+	);
+}
