@@ -28,6 +28,7 @@ export type t = { readonly server: http.Server; readonly port: number };
 const types = new Map([
 	[".html", "text/html"],
 	[".js", "text/javascript"],
+	[".txt", "text/plain; charset=utf-8"],
 	[".css", "text/css"],
 	[".json", "application/json"],
 	[".svg", "image/svg+xml"],

@@ -1,6 +1,7 @@
 /** The desktop window: a browser without its bars around the page. */
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import type * as Shell from "../../gui/state/shell.ts";
 import * as Bridge from "./bridge.ts";
@@ -98,10 +99,12 @@ export async function open({
 			await Pipe.send(pipe, add, { source }, id);
 			is_in_place(id);
 		} else if (targetId !== page && !/^(about:blank|devtools:|$)/.test(url)) {
-			// There is one window; what lies elsewhere opens in the user's own browser.
+			// There is one window; whatever else a link leads to opens outside of it.
 			await Pipe.send(pipe, "Target.closeTarget", { targetId });
-			if (/^https?:/.test(url) && new URL(url).origin !== origin)
-				open_outside(url);
+			const { protocol, origin: place, pathname } = new URL(url);
+			if (place === origin) {
+				if (pathname !== "/") open_outside(join(folder, pathname));
+			} else if (/^https?:/.test(protocol)) open_outside(url);
 		}
 	};
 	for (const event of ["Target.targetCreated", "Target.targetInfoChanged"])
@@ -137,7 +140,7 @@ export async function open({
 	};
 }
 
-/** In whatever the user has chosen for pages. */
+/** A page or a file, in whatever the user has chosen for it. */
 export function open_outside(address: string): void {
 	const [program, ...words] =
 		process.platform === "darwin"

@@ -1,12 +1,10 @@
-/** What this program is. */
-import * as Version from "../../core/cli/version.ts";
+/** What this program is, in short. */
+import { description, version } from "../../package.json";
 import { Dialog } from "./dialog.tsx";
 
 export const About_modal = ({ close }: { close: () => void }) => (
 	<Dialog title="Duvov" action="Close" close={close}>
-		<p>
-			An environment for models of molecules that bind and change each other.
-		</p>
-		<p>Version {Version.version_string}</p>
+		<p>{description}.</p>
+		<p>Version {version}</p>
 	</Dialog>
 );
