@@ -10,12 +10,12 @@ export type post = (text: string, beside?: unknown) => void;
 export function start(
 	on_message: (post: post) => (text: string) => unknown,
 ): void {
-	let written = Promise.resolve();
-	const post: post = (text, beside) => {
-		written = written.then(async () => {
-			for (const piece of Message_stream.write(text, beside))
-				if (!stdout.write(piece)) await once(stdout, "drain");
-		});
+	const messages_of = Message_stream.writer();
+	// Each answer waits by itself until there is room for more of it.
+	stdout.setMaxListeners(0);
+	const post: post = async (text, beside) => {
+		for (const message of messages_of(text, beside))
+			if (!stdout.write(message)) await once(stdout, "drain");
 	};
 	stdin.setEncoding("utf8");
 	stdin.on("data", Message_stream.reader(on_message(post)));

@@ -99,8 +99,8 @@ function start(children: t, id: number, name: string): void {
 	});
 }
 
-/** Whoever writes more while the page is busy has to wait. */
-const most_reports = 1000;
+/** Whoever writes more than the page reads has to wait. */
+const most_reports = 50;
 
 function tell(children: t, report: Local_programs.report): void {
 	children.reports.push(report);

@@ -1,41 +1,61 @@
 /**
  * Messages between two programs, on a stream of text on which each has a delimiter behind
  * it. A worker hands values over beside a text; here they go before it, in messages of
- * their own. These begin with a mark that no JSON text begins with.
+ * their own. Others may go between these, so that nobody has to wait for a large value.
  */
 import * as Tools from "../dataStructures/tools.ts";
 
 const delimiter = Tools.default_message_delimiter;
-const mark_of_part = "+";
 
-/** The text of a message, piece by piece. */
-export function* write(text: string, beside?: unknown): Generator<string> {
-	if (beside !== undefined)
-		for (const part of parts(beside)) {
-			yield mark_of_part + JSON.stringify(part);
-			yield delimiter;
+// No JSON text begins like this. Behind the mark stands the number of the value.
+const part_mark = "+";
+const end_mark = "=";
+
+/** Gives the messages for a text, each with its delimiter. */
+export function writer(): (
+	text: string,
+	beside?: unknown,
+) => Generator<string> {
+	let last = 0;
+	return function* (text, beside) {
+		if (beside === undefined) {
+			yield text + delimiter;
+			return;
 		}
-	yield text;
-	yield delimiter;
+		const number = ++last;
+		for (const part of parts(beside))
+			yield `${part_mark}${number} ${JSON.stringify(part)}${delimiter}`;
+		yield `${end_mark}${number} ${text}${delimiter}`;
+	};
 }
 
-/** Takes the stream in whatever pieces it comes, and hands each message on. */
+/** Takes the stream in whatever pieces it comes, and hands each text on. */
 export function reader(
 	receive: (text: string, beside?: unknown) => void,
 ): (piece: string) => void {
 	/** What has come of a message so far. */
 	let begun: string[] = [];
-	let beside: string[] = [];
+	/** What has come of each value. */
+	const values = new Map<string, string[]>();
 	const end_message = (): void => {
-		const text = begun.join("");
+		const message = begun.join("");
 		begun = [];
-		if (text.startsWith(mark_of_part)) {
-			beside.push(JSON.parse(text.slice(mark_of_part.length)));
+		const mark = message[0];
+		if (mark !== part_mark && mark !== end_mark) {
+			receive(message);
 			return;
 		}
-		const parts = beside;
-		beside = [];
-		receive(text, parts.length === 0 ? undefined : value_of(parts));
+		const space = message.indexOf(" ");
+		const number = message.slice(1, space);
+		const text = message.slice(space + 1);
+		const parts = values.get(number) ?? [];
+		if (mark === part_mark) {
+			parts.push(JSON.parse(text));
+			values.set(number, parts);
+		} else {
+			values.delete(number);
+			receive(text, value_of(parts));
+		}
 	};
 	return (piece) => {
 		piece.split(delimiter).forEach((text, place) => {

@@ -30,9 +30,10 @@ export function processes(
 			},
 			(reason) => (has_answered ? on_death(reason) : on_failed_start(reason)),
 		);
+		const messages_of = Message_stream.writer();
 		return {
 			post: (text) => {
-				for (const piece of Message_stream.write(text)) program.write(piece);
+				for (const message of messages_of(text)) program.write(message);
 			},
 			terminate: program.end,
 		};
