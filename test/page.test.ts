@@ -36,7 +36,7 @@ test("a run is started, paused, changed, continued and stopped", async () => {
 	const page = await open();
 	await page.getByLabel("Pause when").fill("[T] > 1e9");
 	await button(page, "Start").click();
-	expect(await selected_tabs(page, "Views")).toEqual(["Plot"]);
+	await expect.poll(() => selected_tabs(page, "Views")).toEqual(["Plot"]);
 	// The same place on the page goes on and off, for the keyboard as for the mouse.
 	await button(page, "Pause").waitFor();
 	await page.keyboard.press("Enter");
