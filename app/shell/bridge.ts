@@ -63,12 +63,12 @@ function install(origin: string, path: string, key: string): void {
 	};
 	Object.defineProperty(self, "shell", { value: Object.freeze(shell) });
 	// With these keys, a browser would leave the page or open something beside it.
+	const is_mac = navigator.platform.startsWith("Mac");
+	const command = is_mac ? "metaKey" : "ctrlKey";
+	const letters = is_mac ? /^[dnort]$/i : /^[dhjnortu]$/i;
 	addEventListener("keydown", (event) => {
-		const is_command = event.ctrlKey || event.metaKey;
-		if (
-			is_command ? /^[dhjnortu]$/i.test(event.key) : /^F[15]$/.test(event.key)
-		)
-			event.preventDefault();
+		const refused = event[command] ? letters : /^F[15]$/;
+		if (refused.test(event.key)) event.preventDefault();
 	});
 }
 
