@@ -43,8 +43,13 @@ export default defineConfig({
 		},
 		window: program("window", "app/window.ts"),
 		simulate: program("simulate", "app/simulate.ts"),
+		duvovSwitchman: program("duvovSwitchman", "app/duvovSwitchman.ts"),
 		bench: program("bench", "bench/main.ts"),
 	},
 	// Some tests read or compute a great deal, and the machine may be busy.
-	test: { testTimeout: 60_000, globalSetup: "test/build.ts" },
+	test: {
+		testTimeout: 60_000,
+		expect: { poll: { timeout: 20_000 } },
+		globalSetup: "test/build.ts",
+	},
 });

@@ -320,6 +320,27 @@ A(x{u/p}) @ 1`,
 	});
 });
 
+test("one seed gives one run, wherever the tools work", async () => {
+	const tables = await Promise.all(
+		managers.map(async ([, create]) => {
+			const manager = create();
+			await ok(manager.file_create(0, "model.duvov", Models.binding));
+			manager.project_parse("Compatible_patterns", []);
+			await ok(manager.simulation_start(parameter));
+			for (;;) {
+				const info = await ok(manager.simulation_info());
+				if (info.simulation_info_rest !== undefined) break;
+				await turn();
+			}
+			const table = await ok(manager.simulation_plot_table("csv"));
+			manager.terminate();
+			return table.join("");
+		}),
+	);
+	expect(tables[0].split("\n")).toHaveLength(13);
+	expect(new Set(tables).size).toBe(1);
+});
+
 test("a run pauses before its plot fills the memory", async () => {
 	const manager = Runtime_web_workers.embedded(turn);
 	const model = `%agent: A()\n%init: 1 A()\n${"%plot: 1\n".repeat(99)}`;

@@ -167,6 +167,9 @@ export type t = {
 	/** What was typed to be done to the run. */
 	readonly intervention: Signal<string>;
 
+	/** While the person waits for something that it has left. */
+	readonly is_handing_over: Signal<boolean>;
+
 	// The view
 	readonly tab: Signal<tab>;
 	/** The newest picture of the run. */
@@ -291,6 +294,7 @@ export function create(id: string, parameters: Parameters.t): t {
 		),
 		next_pause_condition: signal(""),
 		intervention: signal(""),
+		is_handing_over: signal(false),
 		tab: signal("Editor"),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),

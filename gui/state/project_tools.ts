@@ -11,7 +11,7 @@ import * as Latest from "./latest.ts";
 import * as Project from "./project.ts";
 import * as State_error from "./state_error.ts";
 
-let create_manager = (): Result_util.t<Manager.t> =>
+let create_manager = (_: Project.t): Result_util.t<Manager.t> =>
 	Api_common.error_result("The tools are not available");
 
 /** Says how tools are started. */
@@ -32,7 +32,7 @@ export function ask<Value>(
 function running(project: Project.t): Result_util.t<Manager.t> {
 	const { manager } = project.tools;
 	if (manager !== undefined) return Result_util.ok(manager);
-	const created = create_manager();
+	const created = create_manager(project);
 	if (created.kind === "Ok") take(project, created.value);
 	return created;
 }
@@ -46,7 +46,7 @@ function take(project: Project.t, manager: Manager.t): void {
 
 /** Starts new tools, and ends the old ones with their run. Answers whether that was possible. */
 export function replace(project: Project.t): boolean {
-	const created = create_manager();
+	const created = create_manager(project);
 	if (created.kind === "Error") {
 		State_error.set_errors(project, "run", created.error);
 		return false;

@@ -1,33 +1,19 @@
 /** The tools of a project, put together behind the one type that the page knows. */
-import * as Api_common from "../../core/api/api_common.ts";
-import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import * as Dazuz_urazor from "../../core/api/dazuz_urazor.ts";
 import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
+import * as Model_loader from "../../core/api/model_loader.ts";
 import * as Sent_model from "../../core/api/sent_model.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
-import type * as LDuvov_compiler from "../../core/compiler/lDuvov_compiler.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
-import type * as Pattern from "../../core/site_graphs/pattern.ts";
 import * as Turns from "../turns.ts";
-
-const closed = "The project has been closed";
+import * as Remote_tools from "./remote_tools.ts";
 
 // In workers
 
-type receive = (text: string, beside?: unknown) => void;
-
-/** Starts a tool in another place. What it sends is a text, with a value beside some. */
-export type connect = (
-	tool: "simulator" | "model handler",
-	receive: receive,
-	on_death: (reason: string) => void,
-) => {
-	readonly post: (text: string) => void;
-	readonly terminate: () => void;
-};
+export type connect = Remote_tools.connect<"simulator" | "model handler">;
 
 const connect_worker: connect = (tool, receive, on_death) => {
 	const worker =
@@ -52,39 +38,7 @@ const connect_worker: connect = (tool, receive, on_death) => {
 export function web_workers(connect = connect_worker): Manager.t {
 	const files: Zazuru_davevu.mailbox = Mailbox.create();
 	const simulator: Dazuz_urazor.mailbox = Mailbox.create();
-	const connections: ReturnType<connect>[] = [];
-	let tell_death: (reason: string) => void;
-	const death = new Promise<string>((resolve) => {
-		tell_death = resolve;
-	});
-	const is_running = (): boolean => simulator.end === undefined;
-	const end = (reason: string): void => {
-		Mailbox.close(files, reason);
-		Mailbox.close(simulator, reason);
-		for (const { terminate } of connections) terminate();
-	};
-	/** Answers how to send it something. */
-	const start = (
-		tool: Parameters<connect>[0],
-		receive: receive,
-	): ((text: string) => void) => {
-		const die = (problem: string): void => {
-			if (!is_running()) return;
-			const reason = `The ${tool} has died. ${problem}`;
-			end(reason);
-			tell_death(reason);
-		};
-		const receive_or_die: receive = (...message) => {
-			try {
-				receive(...message);
-			} catch (error) {
-				die(`Nobody understands what it says: ${error}`);
-			}
-		};
-		const connection = connect(tool, receive_or_die, die);
-		connections.push(connection);
-		return connection.post;
-	};
+	const { start, life } = Remote_tools.create(connect, [files, simulator]);
 	const post_file_request = start("model handler", (text) =>
 		Zazuru_davevu.receive(files, text),
 	);
@@ -96,13 +50,7 @@ export function web_workers(connect = connect_worker): Manager.t {
 			Zazuru_davevu.client(post_file_request, files),
 			Dazuz_urazor.client(post_request, simulator),
 		),
-		is_running,
-		is_computing: () =>
-			Mailbox.is_computing(files) || Mailbox.is_computing(simulator),
-		terminate: () => end(closed),
-		on_death: (listener) => {
-			death.then(listener);
-		},
+		...life,
 	};
 }
 
@@ -128,64 +76,18 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 		is_running: () => true,
 		is_computing: () => Mailbox.is_computing(mailbox),
 		terminate: () => {
-			Mailbox.close(mailbox, closed);
+			Mailbox.close(mailbox, Remote_tools.closed);
 			simulator.simulation_delete();
 		},
 		on_death: () => {},
 	};
 }
 
-// From the files to the simulator
-
-/** A call of `project_parse`, by what it is going to answer. */
-type reading = { answer: Manager.answer<Api_types_j.simulation_model> };
-
-function project(
+/** The files, and the simulator of the model that they make up. */
+const project = (
 	files: Zazuru_davevu.t,
 	simulator: Vezuz_adodezi.t<string>,
-): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> {
-	let latest: reading = {
-		answer: Promise.resolve(
-			Api_common.error_result("There is no model to run yet"),
-		),
-	};
-	/** The one that a start waits for: it goes on although a newer one has come. */
-	let awaited = latest;
-
-	const read = async (
-		reading: reading,
-		sharing: Pattern.sharing_level,
-		overwritten: LDuvov_compiler.overwrites,
-	): Manager.answer<Api_types_j.simulation_model> => {
-		const is_wanted = () => reading === latest || reading === awaited;
-		const ast = await files.project_files();
-		// Otherwise the start would find this model in the place of its own.
-		if (reading !== awaited) await awaited.answer;
-		if (!is_wanted()) return latest.answer;
-		const compiled = await Api_common.on_ok_then(ast, (ast) =>
-			simulator.simulation_load({
-				pattern_sharing: sharing,
-				ast,
-				variable_overwritten: overwritten,
-			}),
-		);
-		return is_wanted() ? compiled : latest.answer;
-	};
-
-	return {
-		...files,
-		...simulator,
-		project_parse: (sharing, overwritten) => {
-			const reading = { ...latest };
-			latest = reading;
-			reading.answer = read(reading, sharing, overwritten);
-			return reading.answer;
-		},
-		simulation_start: async (parameter) => {
-			awaited = latest;
-			return Api_common.on_ok_then(await awaited.answer, () =>
-				simulator.simulation_start(parameter),
-			);
-		},
-	};
-}
+): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> => ({
+	...files,
+	...Model_loader.with_model(files.project_files, simulator),
+});

@@ -338,7 +338,9 @@ async function fetch_result<Value>(
 	project: Project.t,
 	request: (manager: Manager.t) => Manager.answer<Value>,
 ): Promise<Value | undefined> {
+	project.is_handing_over.value = true;
 	const result = await ask(project, request);
+	project.is_handing_over.value = false;
 	return result.kind === "Ok" ? result.value : undefined;
 }
 

@@ -64,6 +64,9 @@ export function Message_line({ project }: { project: Project.t }) {
 			{project.is_compiling.value && (
 				<span class="late">Reading the model…</span>
 			)}
+			{project.is_handing_over.value && (
+				<span class="late">Collecting the results…</span>
+			)}
 			{messages.length > 1 && (
 				<>
 					<Step project={project} by={-1} />
