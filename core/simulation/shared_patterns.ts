@@ -13,7 +13,7 @@ export type group = {
 };
 
 /** Telling fewer rules one by one takes no longer. */
-const least_readers = 16;
+const least_readers = 8;
 
 export function groups(
 	rules: readonly Primitives.elementary_rule[],
