@@ -196,7 +196,10 @@ test.each([1, 2, 3])(
 			let activity = 0;
 			rules.rules.forEach(({ syntactic_rule }, rule) => {
 				if (syntactic_rule === 1)
-					activity += Random_tree.find(activities.activity_tree, 2 * rule + 1);
+					activity += Random_groups.find(
+						activities.activity_tree,
+						2 * rule + 1,
+					);
 			});
 			expect(activity).toBeCloseTo(near);
 			seen += near;
