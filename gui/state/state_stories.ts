@@ -40,6 +40,10 @@ async function ask(
 	return (await State_error.wrap(project, "run", answer)).kind === "Ok";
 }
 
+/** Whether another run has begun since. */
+export const are_outdated = (project: Project.t): boolean =>
+	project.story_texts.value !== project.run_texts.value;
+
 export function change_view(
 	project: Project.t,
 	changed: Partial<Project.story_view>,

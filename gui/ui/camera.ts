@@ -10,16 +10,22 @@ export type t = {
 	readonly transform: ReadonlySignal<ZoomTransform>;
 	/** Brings a place to the middle, near enough for texts to be read. */
 	readonly go_to: (x: number, y: number) => void;
+	/** Does so only if the place can't be seen. */
+	readonly show: (x: number, y: number) => void;
 };
 
 const nearest = 3;
 
-/** Wheel, fingers and mouse move what is on the ground. At first all of it can be seen. */
+/**
+ * Wheel, fingers and mouse move what is on the ground. At first all of it can be seen, or
+ * else its top: it never begins smaller than `least`.
+ */
 export function useCamera(
 	ground: RefObject<SVGGElement | null>,
 	box: Drawing_frame.box,
 	width: number,
 	height: number,
+	least = 0,
 ): t {
 	const transform = useSignal(zoomIdentity);
 	const behaviour = useMemo(() => zoom<SVGGElement, unknown>(), []);
@@ -39,23 +45,29 @@ export function useCamera(
 			.on("zoom", (event) => {
 				transform.value = event.transform;
 			});
+		const first = Math.max(all, least);
 		select(ground.current)
 			.call(behaviour)
 			.call(
 				behaviour.transform,
 				zoomIdentity
-					.translate(width / 2, height / 2)
-					.scale(all)
+					.translate(width / 2, Math.max(height, first * box.height) / 2)
+					.scale(first)
 					.translate(-box.x - box.width / 2, -box.y - box.height / 2),
 			);
-	}, [ground, behaviour, box, width, height, transform]);
+	}, [ground, behaviour, box, width, height, least, transform]);
+	const go_to: t["go_to"] = (x, y) => {
+		if (ground.current === null) return;
+		const selected = select(ground.current);
+		if (transform.peek().k < 1) behaviour.scaleTo(selected, 1);
+		behaviour.translateTo(selected, x, y);
+	};
 	return {
 		transform,
-		go_to: (x, y) => {
-			if (ground.current === null) return;
-			const selected = select(ground.current);
-			if (transform.peek().k < 1) behaviour.scaleTo(selected, 1);
-			behaviour.translateTo(selected, x, y);
+		go_to,
+		show: (x, y) => {
+			const [left, top] = transform.peek().apply([x, y]);
+			if (left < 0 || left > width || top < 0 || top > height) go_to(x, y);
 		},
 	};
 }

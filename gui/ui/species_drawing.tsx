@@ -118,6 +118,7 @@ const Agents = ({
 				is_first={i === 0}
 				press={() => camera.go_to(agent.x, agent.y)}
 				point_at={() => {
+					camera.show(agent.x, agent.y);
 					current.value = agent;
 				}}
 			>

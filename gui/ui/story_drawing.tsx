@@ -62,9 +62,12 @@ const legend = ({ events, edges }: Story_layout.t): readonly name[] => [
 		events.some((event) => event.colour === colour),
 	),
 	...(edges.some(({ linestyle }) => linestyle === "dotted")
-		? [{ text: "not a cause, but has to come first", colour: undefined }]
+		? [{ text: "order only", colour: undefined }]
 		: []),
 ];
+
+/** Texts can just be read. */
+const least = 0.8;
 
 function Laid_out({
 	story,
@@ -84,7 +87,7 @@ function Laid_out({
 	);
 	const { width, height, y: top } = frame.inside;
 	const ground = useRef<SVGGElement>(null);
-	const camera = Camera.useCamera(ground, layout.box, width, height);
+	const camera = Camera.useCamera(ground, layout.box, width, height, least);
 	const current = useSignal<Story_layout.event | undefined>(undefined);
 	return (
 		<>
@@ -105,11 +108,7 @@ function Laid_out({
 								<path class="ends" d={ends} />
 							</g>
 						))}
-						<Events
-							events={layout.events}
-							current={current}
-							go_to={camera.go_to}
-						/>
+						<Events events={layout.events} current={current} camera={camera} />
 					</g>
 				</g>
 			</Frame>
@@ -121,11 +120,11 @@ function Laid_out({
 const Events = ({
 	events,
 	current,
-	go_to,
+	camera,
 }: {
 	events: readonly Story_layout.event[];
 	current: Signal<Story_layout.event | undefined>;
-	go_to: Camera.t["go_to"];
+	camera: Camera.t;
 }) => (
 	<g>
 		{events.map((event, i) => (
@@ -136,8 +135,9 @@ const Events = ({
 				x={event.x}
 				y={event.y}
 				is_first={i === 0}
-				press={() => go_to(event.x, event.y)}
+				press={() => camera.go_to(event.x, event.y)}
 				point_at={() => {
+					camera.show(event.x, event.y);
 					current.value = event;
 				}}
 			>

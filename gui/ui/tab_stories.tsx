@@ -37,7 +37,7 @@ export function Tab_stories({ project }: props) {
 				<span class="rest" />
 				<Widget_export
 					key={`${story?.id} ${is_drawn}`}
-					name={`story-${story?.id ?? ""}`}
+					name={story ? `story-${story.id}` : "story"}
 					disabled={story === undefined}
 					formats={[
 						...(is_drawn
@@ -64,7 +64,7 @@ const kinds = [
 /** Which stories are to be found, and how far that has come. */
 function Search({ project }: props) {
 	const { modes } = project.story_view.value;
-	const { log } = project.stories.value;
+	const { log, stories } = project.stories.value;
 	return (
 		<div class="row">
 			{kinds.map(([mode, name, meaning]) => (
@@ -91,7 +91,7 @@ function Search({ project }: props) {
 				Find stories
 			</button>
 			<Progress project={project} />
-			{log.length > 0 && (
+			{stories.size > 0 && (
 				<Popover name="Log">
 					{() => <p class="lines">{log.toReversed().join("\n")}</p>}
 				</Popover>
@@ -114,16 +114,12 @@ function Progress({ project }: props) {
 				</span>
 			</Progress_bar>
 		);
-	const is_old = project.story_texts.value !== project.run_texts.value;
-	return (
-		<>
-			{computing && <span class="dot busy" />}
-			{is_old && stories.size > 0 ? (
-				<span class="rest cut warning">Of an earlier run</span>
-			) : (
-				<span class="rest cut">{log[0]}</span>
-			)}
-		</>
+	if (stories.size === 0)
+		return computing && <span class="dot busy" title="Looking for stories" />;
+	return State_stories.are_outdated(project) ? (
+		<span class="rest warning">Stories of an earlier run</span>
+	) : (
+		<span class="rest cut">{log[0]}</span>
 	);
 }
 
@@ -131,7 +127,7 @@ function Progress({ project }: props) {
 function No_story({ project }: props) {
 	const { computing, log } = project.stories.value;
 	const { has_trace, info } = project.run.value;
-	if (computing || log.length > 0)
+	if (computing || (log.length > 0 && !State_stories.are_outdated(project)))
 		return <Lines name="Log" lines={log.toReversed()} />;
 	if (!has_trace)
 		return (
@@ -153,12 +149,14 @@ function No_story({ project }: props) {
 			</div>
 		);
 	return info?.simulation_info_progress.simulation_progress_tracked_events ? (
-		<p class="empty">Press Find stories to see what led to each observation.</p>
+		<p class="empty">
+			Press Find stories to see what led to each tracked event.
+		</p>
 	) : (
 		<p class="empty">
-			Nothing has been observed in this run. The line{" "}
-			<code>%mod: [true] do $TRACK 'bind' [true];</code> has each event of the
-			rule 'bind' observed from the start.
+			Nothing has been tracked in this run. The line{" "}
+			<code>%mod: [true] do $TRACK 'bind' [true];</code> tracks each event of
+			the rule 'bind' from the start, and stories tell what led to it.
 		</p>
 	);
 }
