@@ -29,7 +29,7 @@ export function make({ boxes, edges, distance }: graph): t {
 	const graph = new graphlib.Graph({ multigraph: true });
 	graph.setGraph({
 		nodesep: distance,
-		edgesep: distance,
+		edgesep: distance / 2,
 		ranksep: 2 * distance,
 	});
 	boxes.forEach(({ width, height }, i) => {

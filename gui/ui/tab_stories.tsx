@@ -114,12 +114,16 @@ function Progress({ project }: props) {
 				</span>
 			</Progress_bar>
 		);
-	if (stories.size === 0)
-		return computing && <span class="dot busy" title="Looking for stories" />;
-	return State_stories.are_outdated(project) ? (
-		<span class="rest warning">Stories of an earlier run</span>
-	) : (
-		<span class="rest cut">{log[0]}</span>
+	return (
+		<>
+			{computing && <span class="dot busy" title="Looking for stories" />}
+			{stories.size > 0 &&
+				(State_stories.are_outdated(project) ? (
+					<span class="rest warning">Stories of an earlier run</span>
+				) : (
+					<span class="rest cut">{log[0]}</span>
+				))}
+		</>
 	);
 }
 
