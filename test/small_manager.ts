@@ -133,6 +133,7 @@ export function small_manager(): small_manager {
 		manager: {
 			...Object.fromEntries(requests),
 			terminate: () => asked.push("terminate"),
+			on_stories: () => {},
 			on_death: (listener: typeof tell_death) => {
 				tell_death = listener;
 			},

@@ -11,6 +11,7 @@ import type * as Plot from "../simulation/plot.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import type * as Long_plot from "./long_plot.ts";
+import type * as Story_client from "./story_client.ts";
 
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
@@ -82,8 +83,15 @@ export type simulator = {
 	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
 };
 
+/** Why something has happened in a run. */
+export type stories = Story_client.t & {
+	/** The listener hears what is known of the stories, again and again while that changes. */
+	readonly on_stories: (listener: (state: Story_client.state) => void) => void;
+};
+
 export type t = files &
-	simulator & {
+	simulator &
+	stories & {
 		/**
 		 * Reads and compiles all files, and answers once that is done: all mistakes, or the
 		 * model that the next run takes. A newer call makes an older one stop its work; both

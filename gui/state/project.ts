@@ -11,6 +11,7 @@ import {
 } from "@preact/signals";
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Manager from "../../core/api/manager.ts";
+import * as Story_client from "../../core/api/story_client.ts";
 import type * as Loc from "../../core/dataStructures/loc.ts";
 import type * as Result_util from "../../core/dataStructures/result_util.ts";
 import * as Flux_layout from "../../core/drawing/flux_layout.ts";
@@ -101,8 +102,17 @@ export type snapshot_view = {
 	readonly species: Mixture.species | undefined;
 };
 
+/** Which stories are to be found, and how they are looked at. */
+export type story_view = {
+	readonly modes: Story_client.modes;
+	/** The one that the person wants to see, if they have said so. */
+	readonly chosen: number | undefined;
+	/** Whether it is drawn however large it is. */
+	readonly is_drawn_anyway: boolean;
+};
+
 /** The views of a project, by the names of their tabs. */
-export type tab = "Editor" | "Plot" | keyof contents | "About";
+export type tab = "Editor" | "Plot" | keyof contents | "Stories" | "About";
 
 /** What a run leaves besides its plot, by the view that shows one at a time. */
 export type contents = {
@@ -184,10 +194,14 @@ export type t = {
 	}>;
 	/** How many there were of each kind when the person last looked. */
 	readonly seen_results: Signal<{ readonly [kind in keyof contents]?: number }>;
+	readonly stories: Signal<Story_client.state>;
+	/** The texts of the run that they are about. Each run has a list of its own. */
+	readonly story_texts: Signal<readonly string[] | undefined>;
 	/** Of these, the views themselves take care. */
 	readonly plot_view: Signal<plot_view>;
 	readonly snapshot_view: Signal<snapshot_view>;
 	readonly flux_view: Signal<Flux_layout.view>;
+	readonly story_view: Signal<story_view>;
 
 	/** For the `State_` modules alone. */
 	readonly tools: tools;
@@ -301,6 +315,8 @@ export function create(id: string, parameters: Parameters.t): t {
 		results: signal(no_results),
 		chosen_results: signal({}),
 		seen_results: signal({}),
+		stories: signal(Story_client.initial_state()),
+		story_texts: signal(undefined),
 		plot_view: signal({
 			across: undefined,
 			is_x_logarithmic: false,
@@ -315,6 +331,11 @@ export function create(id: string, parameters: Parameters.t): t {
 			species: undefined,
 		}),
 		flux_view: signal(Flux_layout.first_view),
+		story_view: signal({
+			modes: { causal: true, weak: true, strong: true },
+			chosen: undefined,
+			is_drawn_anyway: false,
+		}),
 		tools: {
 			manager: undefined,
 			copy: new Map(),

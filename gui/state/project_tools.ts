@@ -39,6 +39,9 @@ function running(project: Project.t): Result_util.t<Manager.t> {
 
 function take(project: Project.t, manager: Manager.t): void {
 	project.tools.manager = manager;
+	manager.on_stories((stories) => {
+		project.stories.value = stories;
+	});
 	manager.on_death((reason) => {
 		if (project.tools.manager === manager) lose(project, reason);
 	});

@@ -28,12 +28,13 @@ export type t<tool extends string> = {
 
 export const closed = "The project has been closed";
 
-/** The mailboxes hold what has been asked of the tools. */
+/** The mailboxes hold what has been asked of the tools; `others` end with them. */
 export function create<tool extends string>(
 	connect: connect<tool>,
 	mailboxes: readonly Mailbox.t<never>[],
+	others: readonly { readonly terminate: () => void }[],
 ): t<tool> {
-	const connections: ReturnType<connect<tool>>[] = [];
+	const connections = [...others];
 	let is_running = true;
 	let tell_death: (reason: string) => void;
 	const death = new Promise<string>((resolve) => {

@@ -8,6 +8,8 @@ import * as Message_stream from "../../core/api/message_stream.ts";
 import * as Switchman_client from "../../core/api/switchman_client.ts";
 import type * as Local_programs from "./local_programs.ts";
 import * as Remote_tools from "./remote_tools.ts";
+import * as Runtime_web_workers from "./runtime_web_workers.ts";
+import * as Story_tool from "./story_tool.ts";
 
 const programs = { simulator: "DuvovSwitchman" } as const;
 
@@ -42,9 +44,11 @@ export function processes(
 		files: Mailbox.create(),
 		simulator: Mailbox.create(),
 	} satisfies Switchman_client.mailboxes;
+	const stories = Story_tool.create(Runtime_web_workers.connect_story_worker);
 	const { start, life } = Remote_tools.create(
 		connect,
 		Object.values(mailboxes),
+		[stories],
 	);
 	const post = start(
 		"simulator",
@@ -52,5 +56,5 @@ export function processes(
 			Switchman_client.receive(mailboxes, ...message),
 		),
 	);
-	return { ...Switchman_client.client(post, mailboxes), ...life };
+	return { ...stories, ...Switchman_client.client(post, mailboxes), ...life };
 }

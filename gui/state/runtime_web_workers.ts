@@ -7,9 +7,11 @@ import * as Sent_model from "../../core/api/sent_model.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
+import * as Vezova from "../../core/cflow/vezova.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
 import * as Turns from "../turns.ts";
 import * as Remote_tools from "./remote_tools.ts";
+import * as Story_tool from "./story_tool.ts";
 
 // In workers
 
@@ -24,21 +26,46 @@ const connect_worker: connect = (tool, receive, on_death) => {
 			: new Worker(new URL("../zidara_worker.ts", import.meta.url), {
 					type: "module",
 				});
+	return attach(worker, receive, on_death);
+};
+
+export const connect_story_worker: Story_tool.connect = (receive, on_death) =>
+	attach(
+		new Worker(new URL("../vezova_worker.ts", import.meta.url), {
+			type: "module",
+		}),
+		receive,
+		on_death,
+	);
+
+function attach(
+	worker: Worker,
+	receive: Remote_tools.receive,
+	on_death: (reason: string) => void,
+) {
 	worker.onmessage = ({ data: [text, beside] }) => receive(text, beside);
 	// An error without a message comes from a program that can't be loaded.
 	worker.onerror = ({ message = "It can't be started" }) => on_death(message);
 	worker.onmessageerror = () => on_death("An answer has got lost");
 	return {
-		post: (text) => worker.postMessage(text),
+		post: (message: string | readonly string[]) => worker.postMessage(message),
 		terminate: () => worker.terminate(),
 	};
-};
+}
 
 /** Each tool has a place of its own, so that the page never waits for them. */
-export function web_workers(connect = connect_worker): Manager.t {
+export function web_workers(
+	connect = connect_worker,
+	connect_stories = connect_story_worker,
+): Manager.t {
 	const files: Zazuru_davevu.mailbox = Mailbox.create();
 	const simulator: Dazuz_urazor.mailbox = Mailbox.create();
-	const { start, life } = Remote_tools.create(connect, [files, simulator]);
+	const stories = Story_tool.create(connect_stories);
+	const { start, life } = Remote_tools.create(
+		connect,
+		[files, simulator],
+		[stories],
+	);
 	const post_file_request = start("model handler", (text) =>
 		Zazuru_davevu.receive(files, text),
 	);
@@ -46,6 +73,7 @@ export function web_workers(connect = connect_worker): Manager.t {
 		Dazuz_urazor.receive(simulator, ...message),
 	);
 	return {
+		...stories,
 		...project(
 			Zazuru_davevu.client(post_file_request, files),
 			Dazuz_urazor.client(post_request, simulator),
@@ -64,7 +92,12 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 	);
 	const simulator = Vezuz_adodezi.manager(pause);
 	const model = Sent_model.codec();
+	const stories = Story_tool.create((receive) => {
+		const on_message = Vezova.on_message(receive);
+		return { post: on_message, terminate: () => {} };
+	});
 	return {
+		...stories,
 		...project(Zazuru_davevu.client(handle, mailbox), {
 			...simulator,
 			simulation_load: (project) =>
@@ -77,6 +110,7 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 		is_computing: () => Mailbox.is_computing(mailbox),
 		terminate: () => {
 			Mailbox.close(mailbox, Remote_tools.closed);
+			stories.terminate();
 			simulator.simulation_delete();
 		},
 		on_death: () => {},

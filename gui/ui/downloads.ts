@@ -37,6 +37,7 @@ const inherited = [
 	"stroke",
 	"stroke-opacity",
 	"stroke-width",
+	"stroke-dasharray",
 	"stroke-linecap",
 	"stroke-linejoin",
 	"paint-order",

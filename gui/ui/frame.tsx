@@ -6,7 +6,8 @@ import { Drawn_button } from "./drawn_button.tsx";
 
 export type name = {
 	readonly text: string;
-	readonly colour: string;
+	/** Of the square before it. Without one, there is a piece of a dotted line. */
+	readonly colour: string | undefined;
 	/** What a click does, if the name does more than tell. */
 	readonly toggle?: () => void;
 	readonly is_pressed?: boolean;
@@ -38,13 +39,20 @@ export const Frame = ({
 				const { colour, toggle, is_pressed, text: name } = names[i];
 				const content = (
 					<>
-						<rect
-							style={{ color: colour }}
-							x={-1.2 * em}
-							y={-0.8 * em}
-							width={0.9 * em}
-							height={0.9 * em}
-						/>
+						{colour ? (
+							<rect
+								style={{ color: colour }}
+								x={-1.2 * em}
+								y={-0.8 * em}
+								width={0.9 * em}
+								height={0.9 * em}
+							/>
+						) : (
+							<path
+								class="dotted"
+								d={`M${-1.2 * em} ${-0.35 * em}h${0.9 * em}`}
+							/>
+						)}
 						<text>{text}</text>
 					</>
 				);

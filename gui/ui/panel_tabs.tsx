@@ -10,6 +10,7 @@ import { Tab_influences } from "./tab_influences.tsx";
 import { Tab_outputs } from "./tab_outputs.tsx";
 import { Tab_plot } from "./tab_plot.tsx";
 import { Tab_snapshots } from "./tab_snapshots.tsx";
+import { Tab_stories } from "./tab_stories.tsx";
 
 /** In the order of their tabs. A view exists only while it is shown. */
 const views: Record<Project.tab, ComponentType<{ project: Project.t }>> = {
@@ -18,6 +19,7 @@ const views: Record<Project.tab, ComponentType<{ project: Project.t }>> = {
 	Snapshots: Tab_snapshots,
 	"Influences of the run": Tab_influences,
 	Outputs: Tab_outputs,
+	Stories: Tab_stories,
 	About: Tab_about,
 };
 

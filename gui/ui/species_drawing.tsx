@@ -1,20 +1,13 @@
 /** The agents of one species, their sites and bonds, as near as one wants to see them. */
-import {
-	type ReadonlySignal,
-	type Signal,
-	useComputed,
-	useSignal,
-} from "@preact/signals";
-import { select } from "d3-selection";
-import { type ZoomTransform, zoom, zoomIdentity } from "d3-zoom";
-import type { RefObject } from "preact";
-import { useLayoutEffect, useMemo, useRef } from "preact/hooks";
+import { type Signal, useComputed, useSignal } from "@preact/signals";
+import { useMemo, useRef } from "preact/hooks";
 import * as Drawing_frame from "../../core/drawing/frame.ts";
 import * as Mixture from "../../core/drawing/mixture.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
 import * as Snapshot_layout from "../../core/drawing/snapshot_layout.ts";
 import * as Species_layout from "../../core/drawing/species_layout.ts";
 import type * as Project from "../state/project.ts";
+import * as Camera from "./camera.ts";
 import * as Colours from "./colours.ts";
 import { Drawn_button } from "./drawn_button.tsx";
 import { Figure } from "./figure.tsx";
@@ -55,7 +48,7 @@ function Drawing({
 	);
 	const { width, height, y: top } = frame.inside;
 	const ground = useRef<SVGGElement>(null);
-	const camera = useCamera(ground, layout.box, width, height);
+	const camera = Camera.useCamera(ground, layout.box, width, height);
 	const current = useSignal<Species_layout.agent | undefined>(undefined);
 	return (
 		<>
@@ -101,60 +94,6 @@ function Drawing({
 	);
 }
 
-type camera = {
-	readonly transform: ReadonlySignal<ZoomTransform>;
-	/** Brings a place to the middle, near enough for texts to be read. */
-	readonly go_to: (x: number, y: number) => void;
-};
-
-const nearest = 3;
-
-/** Wheel, fingers and mouse move what is on the ground. At first all of it can be seen. */
-function useCamera(
-	ground: RefObject<SVGGElement | null>,
-	box: Drawing_frame.box,
-	width: number,
-	height: number,
-): camera {
-	const transform = useSignal(zoomIdentity);
-	const behaviour = useMemo(() => zoom<SVGGElement, unknown>(), []);
-	useLayoutEffect(() => {
-		if (ground.current === null) return;
-		const all = Math.min(width / box.width, height / box.height, 1.5);
-		behaviour
-			.extent([
-				[0, 0],
-				[width, height],
-			])
-			.scaleExtent([Math.min(all, 1), nearest])
-			.translateExtent([
-				[box.x, box.y],
-				[box.x + box.width, box.y + box.height],
-			])
-			.on("zoom", (event) => {
-				transform.value = event.transform;
-			});
-		select(ground.current)
-			.call(behaviour)
-			.call(
-				behaviour.transform,
-				zoomIdentity
-					.translate(width / 2, height / 2)
-					.scale(all)
-					.translate(-box.x - box.width / 2, -box.y - box.height / 2),
-			);
-	}, [ground, behaviour, box, width, height, transform]);
-	return {
-		transform,
-		go_to: (x, y) => {
-			if (ground.current === null) return;
-			const selected = select(ground.current);
-			if (transform.peek().k < 1) behaviour.scaleTo(selected, 1);
-			behaviour.translateTo(selected, x, y);
-		},
-	};
-}
-
 const Agents = ({
 	agents,
 	marked,
@@ -164,7 +103,7 @@ const Agents = ({
 	agents: readonly Species_layout.agent[];
 	marked: ReadonlySet<string>;
 	current: Signal<Species_layout.agent | undefined>;
-	camera: camera;
+	camera: Camera.t;
 }) => (
 	<g>
 		{agents.map((agent, i) => (
@@ -179,6 +118,7 @@ const Agents = ({
 				is_first={i === 0}
 				press={() => camera.go_to(agent.x, agent.y)}
 				point_at={() => {
+					camera.show(agent.x, agent.y);
 					current.value = agent;
 				}}
 			>
@@ -199,7 +139,7 @@ function Details({
 	em,
 }: {
 	layout: Species_layout.t;
-	camera: camera;
+	camera: Camera.t;
 	inside: Drawing_frame.box;
 	em: number;
 }) {
@@ -246,7 +186,7 @@ function Agent_tip({
 	sheet,
 }: {
 	current: Signal<Species_layout.agent | undefined>;
-	camera: camera;
+	camera: Camera.t;
 	top: number;
 	sheet: Sheet.t;
 }) {

@@ -1,9 +1,9 @@
 /** What the run has printed: the log, and each file that the model writes to. */
-import { useLayoutEffect, useRef } from "preact/hooks";
 import type * as Project from "../state/project.ts";
 import * as State_results from "../state/state_results.ts";
 import * as State_simulation from "../state/state_simulation.ts";
 import * as Downloads from "./downloads.ts";
+import { Lines } from "./lines.tsx";
 import { No_result } from "./no_result.tsx";
 import { Result_choice } from "./result_choice.tsx";
 import { Widget_export } from "./widget_export.tsx";
@@ -51,30 +51,5 @@ export function Tab_outputs({ project }: { project: Project.t }) {
 				/>
 			</div>
 		</div>
-	);
-}
-
-/** Who looks at the last line sees those that come. */
-function Lines({ name, lines }: { name: string; lines: readonly string[] }) {
-	const box = useRef<HTMLPreElement>(null);
-	const is_at_end = useRef(true);
-	useLayoutEffect(() => {
-		if (is_at_end.current) box.current?.scrollTo(0, box.current.scrollHeight);
-	}, [lines]);
-	return (
-		<pre
-			role="log"
-			class="printed code"
-			ref={box}
-			// biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
-			tabIndex={0}
-			aria-label={name}
-			onScroll={({ currentTarget }) => {
-				const { scrollTop, scrollHeight, clientHeight } = currentTarget;
-				is_at_end.current = scrollTop + clientHeight >= scrollHeight - 1;
-			}}
-		>
-			{lines.join("\n")}
-		</pre>
 	);
 }
