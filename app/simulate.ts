@@ -1,95 +1,91 @@
 /** `npm run simulate -- MODEL...`: the simulator in a terminal. */
+import { once } from "node:events";
 import * as fs from "node:fs";
-import { resolve } from "node:path";
+import { dirname, join } from "node:path";
 import * as readline from "node:readline";
+import { isatty } from "node:tty";
+import { fileURLToPath } from "node:url";
 import * as Rorid from "../core/cli/rorid.ts";
 import type * as Run from "../core/cli/run.ts";
 import * as Failure from "../core/dataStructures/failure.ts";
-import type * as Host from "../core/dataStructures/host.ts";
+import * as Files from "./files.ts";
 
-/** npm starts programs in the project; names mean files where the user is. */
-const here = process.env.INIT_CWD ?? process.cwd();
-const path = (name: string): string => resolve(here, name);
+const { env, stderr, stdin, stdout } = process;
 
-/** The system's refusals say which file they are about. */
-function asking<T>(what: string, ask: () => T): T {
-	try {
-		return ask();
-	} catch (error) {
-		throw new Failure.Failure(`${what}. ${(error as Error).message}`);
-	}
+// Where the program is, and who has started it
+
+const program = fileURLToPath(import.meta.url);
+const project = join(program, "../..");
+
+const is_project = (directory: string): boolean =>
+	fs.existsSync(directory) &&
+	fs.realpathSync(directory) === fs.realpathSync(project);
+
+/** What npm says may be meant for another program, which has started this one. */
+const is_by_npm =
+	is_project(process.cwd()) && is_project(dirname(env.npm_package_json ?? ""));
+
+/** npm starts programs in their project; names mean files where the user is. */
+const here = (is_by_npm && env.INIT_CWD) || process.cwd();
+
+/** Without "--", npm takes options for its own. What -l and -p mean to it has long names. */
+const kept_by_npm = is_by_npm
+	? Object.keys(env)
+			.filter((name) => name.startsWith("npm_config_"))
+			.map((name) => name.slice("npm_config_".length).replaceAll("_", "-"))
+			.map((name) => ({ long: "l", parseable: "p" })[name] ?? name)
+	: [];
+
+function is_outdated(): boolean {
+	const built = fs.statSync(program).mtimeMs;
+	return ["core", "app"]
+		.map((folder) => join(project, folder))
+		.filter((folder) => fs.existsSync(folder))
+		.some((folder) =>
+			fs
+				.readdirSync(folder, { recursive: true, encoding: "utf8" })
+				.some(
+					(name) =>
+						name.endsWith(".ts") &&
+						fs.statSync(join(folder, name)).mtimeMs > built,
+				),
+		);
 }
 
-const chunk_length = 1 << 16;
-
-/** Text waits until there is enough of it, or for a second. */
-function channel(name: string, file: number): Host.channel {
-	let text = "";
-	let written = performance.now();
-	const flush = (): void => {
-		asking(`${name} can't be written`, () => fs.writeFileSync(file, text));
-		text = "";
-		written = performance.now();
-	};
-	return {
-		write: (more) => {
-			text += more;
-			if (text.length > chunk_length || performance.now() - written > 1000)
-				flush();
-		},
-		close: () => {
-			flush();
-			fs.closeSync(file);
-		},
-	};
-}
-
-function* read_chunks(name: string): Generator<string> {
-	const file = asking(`${name} can't be read`, () =>
-		fs.openSync(path(name), "r"),
-	);
-	const decoder = new TextDecoder();
-	const bytes = new Uint8Array(chunk_length);
-	try {
-		for (;;) {
-			const length = fs.readSync(file, bytes, 0, bytes.length, null);
-			if (length === 0) return;
-			yield decoder.decode(bytes.subarray(0, length), { stream: true });
-		}
-	} finally {
-		fs.closeSync(file);
-	}
-}
+// Interruptions
 
 let is_interrupted = false;
 let interrupted_at = Number.NEGATIVE_INFINITY;
+/** Whether nobody is there any more who could say how to go on. */
+let is_alone = false;
 let stop_waiting = (): void => {};
 
+/** Nothing if an interruption comes first. */
+const unless_interrupted = <T>(what: Promise<T>): Promise<T | undefined> =>
+	Promise.race([
+		what.catch(() => undefined),
+		new Promise<undefined>((resolve) => {
+			stop_waiting = () => resolve(undefined);
+		}),
+	]);
+
 /** A second Ctrl-C ends a program that hasn't noticed the first one. */
-process.on("SIGINT", () => {
+function interrupt(signal: NodeJS.Signals): void {
+	is_alone ||= signal !== "SIGINT";
 	// What the terminal sends to all, npm may hand on once more.
-	if (performance.now() - interrupted_at < 500) return;
+	const is_echo = performance.now() - interrupted_at < 500;
+	if (!is_echo || is_alone) stop_waiting();
+	if (is_echo) return;
 	interrupted_at = performance.now();
 	if (is_interrupted) process.exit(130);
 	is_interrupted = true;
-	stop_waiting();
-});
-
-let typed: readline.Interface | undefined;
-let typed_lines: AsyncIterator<string> | undefined;
-
-/** Ctrl-C ends the waiting. */
-function read_line(): Promise<string | undefined> {
-	typed ??= readline.createInterface({ input: process.stdin });
-	typed_lines ??= typed[Symbol.asyncIterator]();
-	const line = typed_lines.next().then(({ value }) => value);
-	const interruption = new Promise<undefined>((resolve) => {
-		stop_waiting = () => resolve(undefined);
-	});
-	return Promise.race([line, interruption]);
 }
 
-const { stderr, stdout } = process;
+// What is on the screen
+
+/** Those of the standard streams that lead to one. */
+const terminals = [0, 1, 2].filter(isatty);
+
 /** Who reads along may leave early (`| head`): the files are written all the same. */
 for (const stream of [stderr, stdout]) stream.on("error", () => {});
 
@@ -99,10 +95,59 @@ function clear_progress(): void {
 	has_progress = false;
 }
 
+// What is typed
+
+type keyboard = {
+	readonly line_editor: readline.Interface;
+	readonly lines: AsyncIterator<string>;
+	is_open: boolean;
+};
+
+let keyboard: keyboard | undefined;
+
+function open_keyboard(): keyboard {
+	const is_terminal = stdin.isTTY && stderr.isTTY;
+	const line_editor = readline.createInterface({
+		input: stdin,
+		output: stderr,
+		terminal: is_terminal,
+	});
+	const lines = line_editor[Symbol.asyncIterator]();
+	const opened: keyboard = { line_editor, lines, is_open: true };
+	line_editor.on("close", () => {
+		opened.is_open = false;
+	});
+	// While a line is edited, Ctrl-C is a key like others.
+	line_editor.on("SIGINT", () => {
+		stderr.write("\n");
+		process.kill(process.pid, "SIGINT");
+	});
+	stdin.on("error", () => {});
+	return opened;
+}
+
+async function read_line(question: string): Promise<string | undefined> {
+	clear_progress();
+	if (is_alone) return undefined;
+	keyboard ??= open_keyboard();
+	const { line_editor, lines, is_open } = keyboard;
+	if (is_open) {
+		if (line_editor.terminal) stdin.setRawMode(true);
+		line_editor.setPrompt(question);
+		line_editor.prompt();
+	} else stderr.write(question);
+	const line = await unless_interrupted(lines.next());
+	if (line_editor.terminal && keyboard.is_open && !is_alone) {
+		line_editor.pause();
+		stdin.setRawMode(false);
+	}
+	return line?.value;
+}
+
 const terminal: Run.terminal = {
-	read_file: (name) =>
-		asking(`${name} can't be read`, () => fs.readFileSync(path(name), "utf8")),
-	read_chunks,
+	...Files.make(here, () => {
+		is_interrupted = is_alone = true;
+	}),
 	print: (text) => {
 		clear_progress();
 		stdout.write(text);
@@ -111,36 +156,19 @@ const terminal: Run.terminal = {
 		clear_progress();
 		stderr.write(text);
 	},
-	kind_of: (name) => {
-		try {
-			return fs.statSync(path(name)).isDirectory() ? "directory" : "file";
-		} catch {
-			return undefined;
-		}
-	},
-	make_directory: (name) =>
-		asking(`${name} can't be made`, () => {
-			fs.mkdirSync(path(name), { recursive: true });
-		}),
-	create_file: (name, may_overwrite) =>
-		asking(`${name} can't be written`, () => {
-			try {
-				const file = fs.openSync(path(name), may_overwrite ? "w" : "wx");
-				return channel(name, file);
-			} catch (error) {
-				if ((error as NodeJS.ErrnoException).code === "EEXIST")
-					return undefined;
-				throw error;
-			}
-		}),
 	read_line,
-	pause: () =>
-		new Promise((resolve) =>
-			setImmediate(() => {
-				resolve(is_interrupted);
-				is_interrupted = false;
-			}),
-		),
+	pause: async () => {
+		if (process.listenerCount("SIGINT") === 0)
+			for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+				process.on(signal, interrupt);
+		// Who reads along may be slower than the run.
+		if (stdout.writableNeedDrain)
+			await unless_interrupted(once(stdout, "drain"));
+		await new Promise((resolve) => setImmediate(resolve));
+		const wants_end = is_interrupted;
+		is_interrupted = false;
+		return wants_end;
+	},
 	show_progress: stderr.isTTY
 		? (line) => {
 				// A line that fills the last column would begin another one.
@@ -151,12 +179,21 @@ const terminal: Run.terminal = {
 		: undefined,
 };
 
+if (is_outdated())
+	terminal.print_error(
+		'The sources are newer than this program. "npm run build" makes it anew.\n',
+	);
 try {
-	await Rorid.command(terminal, process.argv.slice(2));
+	await Rorid.command(terminal, process.argv.slice(2), kept_by_npm);
 } catch (error) {
 	if (!(error instanceof Failure.Exit)) throw error;
 	process.exitCode = error.status;
 } finally {
 	// Nothing more is waited for.
-	typed?.close();
+	keyboard?.line_editor.close();
+	// Node.js breaks down when it can't leave a terminal as it has found it.
+	if (terminals.some((stream) => !isatty(stream))) {
+		process.removeAllListeners("SIGHUP");
+		process.kill(process.pid, "SIGHUP");
+	}
 }

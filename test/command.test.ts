@@ -115,7 +115,7 @@ test("what the user does to a run is done again when it is repeated", async () =
 		%plot: |A(x[_])|
 		%plot: [E-]
 		A(x[.]), A(x[.]) <-> A(x[1]), A(x[1]) @ 0.1, 1
-		A(s{u/p}) @ 1
+		A(s{u/p}) @ 1 + [sin] [T]
 		A(s{p/u}) @ 1
 		%init: 20 A()
 		%mod: alarm 1 do $ADD 1 A(); repeat [true]`;
@@ -128,6 +128,7 @@ test("what the user does to a run is done again when it is repeated", async () =
 		"[E-] > 20",
 		'$DEL 5 A(x[1], s{p}), A(x[1]); $SNAPSHOT "now.json"',
 		"$APPLY 3 A(s{u/p})",
+		"$ADD 9 A(); $ADD 1/0 A()",
 		"[T] > 30",
 		"quit",
 	];
@@ -156,7 +157,7 @@ test("what a typed effect makes impossible is shown in the model", async () => {
 	const model = "%agent: A(x)\n%var: 'k' 1\nA()- @ 'k'\n%init: 9 A()";
 	const { simulate, screen } = terminal(
 		{ model },
-		{ answers: ["$UPDATE 'k' -1", "$UPDATE 'k' 1", ""] },
+		{ answers: ["$UPDATE 'k' -1", ""] },
 	);
 	expect(await simulate("model -mode interactive")).toBe(0);
 	expect(screen.errors).toContain("line 3, characters 7-10:\nA()- @ 'k'\n");
@@ -177,7 +178,7 @@ test("a run that is interrupted leaves its files in order", async () => {
 });
 
 test("a run that is interrupted before it begins does not begin", async () => {
-	const { simulate, screen, disk } = terminal(models, { patience: 1 });
+	const { simulate, screen, disk } = terminal(models, { patience: 2 });
 	expect(await simulate("binding.duvov")).toBe(0);
 	expect(screen.text).toContain("The run was interrupted at time 0.\nIt had 0");
 	const { simulate: start } = terminal(models, { patience: 0 });
@@ -227,6 +228,55 @@ test("nothing is overwritten unless the user says so", async () => {
 	expect(elsewhere.disk.get("new.tsv")).toMatch(/^time\t\|S\(x\{p\}\)\|\t/);
 	expect(elsewhere.disk.get("inputs.duvov")).toBe("old");
 	expect(elsewhere.disk.has("inputs~0.duvov")).toBe(true);
+});
+
+test("a run leaves the files that it has read as they are", async () => {
+	const { simulate, disk } = terminal({ "a/inputs.duvov": Models.binding });
+	const line = "a/inputs.duvov -l 1 -mode batch -o";
+	expect(await simulate(`${line} a/data.csv`)).toBe(0);
+	expect(disk.get("a/inputs.duvov")).toBe(Models.binding);
+	// The record stands beside the plot.
+	expect(disk.get("a/inputs~0.duvov")).toContain('%def: "seed"');
+	expect(await simulate(`${line} a/../a/inputs.duvov`)).toBe(2);
+	expect(disk.get("a/inputs.duvov")).toBe(Models.binding);
+});
+
+test("what a model names stays in the output directory", async () => {
+	const model = `%agent: A() %init: 1 A()
+%def: "plot_file" "/p.csv"
+%mod: do $PRINT "x" > "C:\\x";
+%mod: do $SNAPSHOT ("a/../../" . [T]);
+%mod: do $SNAPSHOT ""; $DIN "a/../b" [true]; $SPECIES_OF A() [true] > "...";`;
+	const { simulate, disk, screen } = terminal(
+		{ model, harmless: "%agent: A() %init: 1 A()" },
+		{ answers: ['$SNAPSHOT "../now"', "quit"] },
+	);
+	expect(await simulate("model -d out -o /plot.csv")).toBe(3);
+	expect(screen.errors.match(/line \d.*/g)).toEqual([
+		"line 2, characters 18-26:",
+		"line 3, characters 22-28:",
+		"line 4, characters 20-36:",
+	]);
+	await simulate("harmless -mode interactive -d out");
+	expect(screen.errors).toContain('"../now" leads out');
+	expect([...disk.keys()]).toEqual(["model", "harmless", "out/inputs.duvov"]);
+});
+
+test("no two outputs share a file, and the plot has the first choice", async () => {
+	const { simulate, disk } = terminal({
+		model: `%agent: A() %obs: 'n' |A()| %init: 1 A()
+			%mod: [E] = 0 do $PRINT "1" > "x.csv"; $SPECIES_OF A() [true] > "x.csv";
+			%mod: alarm 1 do $PRINT "2" > "x.csv"; $DIN "flux" [true]; repeat [true]
+			. -> A() @ 1`,
+	});
+	const line = "model -l 3 -p 1 -seed 1 -mode batch --no-log";
+	expect(await simulate(`${line} -o x.csv`)).toBe(0);
+	expect(disk.get("x.csv")).toMatch(/^time,n\n0,1\n1,/);
+	expect(disk.get("x~0.csv")).toBe("1\n2\n2\n2\n2\n");
+	expect(disk.get("x~1.csv")).toContain("A()");
+	// A recording that is switched on once more goes on.
+	expect([...disk.keys()].slice(4)).toEqual(["flux.json"]);
+	expect(await simulate(`${line} -o y.csv -trace ./y.csv`)).toBe(2);
 });
 
 test("the changes of activities are written where the model wants them", async () => {
@@ -291,7 +341,7 @@ test.each(["snap", "flux", "log", "bound", "data"])(
 		expect(screen.errors).toMatch(/^Warning: \w+(\.\w+)? can't be written$/m);
 		expect(screen.text).toContain("The run reached its limit, time 1.");
 		for (const file of files)
-			expect(disk.get(file) === "", file).toBe(file.startsWith(full));
+			expect(!disk.get(file), file).toBe(file.startsWith(full));
 		if (full !== "trace") JSON.parse(disk.get("trace") ?? "");
 	},
 );
@@ -351,6 +401,8 @@ test.each([
 	["-limit 3", 2, "There is no option -limit"],
 	["-l", 2, "Option '-l' needs LIMIT"],
 	["-l soon", 2, '"soon" is not a valid value'],
+	["-p 0", 2, "PERIOD: it has to be above 0"],
+	["-mode foo", 2, "Unrecognized mode (batch or interactive): foo"],
 	["-var on", 2, "Option '-var' needs NAME and VALUE"],
 	["-u hour", 2, "Unrecognized unit: hour"],
 	["-e 7", 2, "Option '-e' has been replace by '-u event -l 7'"],
@@ -397,6 +449,18 @@ test.each([
 	const { simulate, screen } = terminal({ model });
 	expect(await simulate("model -l 1")).toBe(status);
 	expect(screen.errors).toContain(text);
+});
+
+test("a plot of nothing is refused", async () => {
+	const { simulate, screen } = terminal({ model: "%agent: A() %init: 1 A()" });
+	expect(await simulate("model -o x.svg")).toBe(2);
+	expect(screen.errors).toContain("There is nothing to plot in x.svg");
+});
+
+test("a mark of the encoding shifts no place", async () => {
+	const { simulate, screen } = terminal({ model: "\ufeff%agent A()" });
+	expect(await simulate("model")).toBe(3);
+	expect(screen.errors).toContain("line 1, characters 0-");
 });
 
 test("an error that shows only in the run has its place", async () => {

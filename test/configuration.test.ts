@@ -62,6 +62,7 @@ test.each([
 	['"report_when_stuck" "yes"', "should be true or false", 26, 31],
 	['"progress_mark" "##"', "should be a single character", 22, 26],
 	['"plot_period" "1" "hours"', "should be events or time", 24, 31],
+	['"plot_period" "0" "events"', "should be greater than 0", 20, 23],
 	['"stories" "weak" "all"', "should be none, weak or strong", 23, 28],
 	['"speed" "1"', 'no parameter "speed"', 6, 13],
 ])("the parameter %s is refused at its place", (words, message, from, to) => {

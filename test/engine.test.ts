@@ -93,6 +93,21 @@ test("rates are checked as soon as something can fire", async () => {
 	expect(Activities.activity(graph)).toBeCloseTo(2.5);
 });
 
+test("finite rates that add up to no number are an error of one rule", async () => {
+	for (const rates of [
+		["1e308", "1"],
+		["1e308 / 10", "1.7e308"],
+	]) {
+		const text = `${agents}%init: 10 A(s{u})\n%init: 1 A(s{p})
+			'less' A(s{u}) -> A(s{p}) @ 1
+			'many' A(s{u}) -> A(s{u}) @ ${rates[0]}
+			'one' A(s{p}) -> A(s{p}) @ ${rates[1]}`;
+		await expect(run(text)).rejects.toMatchObject({
+			message: expect.stringMatching(/rule (many|one) is 1.*more than a num/),
+		});
+	}
+});
+
 test("runs end where nothing but failures is left", async () => {
 	// The last agent is drawn against itself, for one complex or for two.
 	for (const rate of ["1", "inf", "1 {1}", "0 {inf}"]) {
@@ -107,6 +122,39 @@ test("runs end where nothing but failures is left", async () => {
 	const endless = await run("%agent: A()\nA()+ @ inf");
 	expect(endless.graph.counter.events).toBe(0);
 });
+
+test("a number of copies is not cut off at a rounding error", async () => {
+	const { graph } = await run(`${agents}%init: 0.29 * 100 A()
+		%init: 2.9 A(s{p})\n%mod: [true] do $ADD 0.29 * 100 A(s{q});`);
+	const { snapshot_agents } = Graph_state.snapshot(graph, false);
+	expect(snapshot_agents.map(([copies]) => copies)).toEqual([29, 2, 29]);
+});
+
+test("a token that falls below zero is told once, with the rule", async () => {
+	const text = (amount: number) => `%agent: A()\n%token: t\n%token: rest
+		%plot: |t|\n%init: 3 A()\n%init: ${amount} t\n%init: 0.3 rest
+		'eat' A() | 1 t, 0.1 rest -> . @ 1`;
+	expect(all(await run(text(3)), "Warning")).toEqual([]);
+	const owing = await run(text(1));
+	expect(column(owing, 1).at(-1)).toBe(-2);
+	expect(all(owing, "Warning")).toMatchObject([
+		{
+			range: { from: { line: 8 } },
+			message: expect.stringMatching(/less than nothing left of t .*eat/),
+		},
+	]);
+});
+
+test.each(["%init: 0/0 t", "%mod: alarm 1 do t <- 0/0;", "| 0/0 t @ 1"])(
+	"%s is refused at its place",
+	async (line) => {
+		const chr = line.indexOf("0/0");
+		await expect(run(`%token: t\n${line}`)).rejects.toMatchObject({
+			message: expect.stringContaining("the amount of t would be no number"),
+			range: { from: { line: 2, chr } },
+		});
+	},
+);
 
 test("limits and plot points", async () => {
 	const text = `${agents}%init: 100 A()\nA(s{u/p}) @ 1\nA(s{p/u}) @ 1
@@ -163,8 +211,8 @@ test("a run is the same however often its plot is written", async () => {
 		}),
 	);
 	expect(lines(often).length).toBeGreaterThan(5000);
-	const { time } = rarely.graph.counter;
-	expect(often.graph.counter.time).toBeCloseTo(time, 10);
+	// Rates that read the clock are brought up to date between two points.
+	expect(often.state.end_time).toBeCloseTo(rarely.state.end_time ?? 0, 2);
 });
 
 test("what came of all draws is counted and passes through JSON", async () => {
@@ -360,6 +408,26 @@ test("patterns that come up later are counted from then on", async () => {
 	expect(
 		State_interpreter.do_modifications(state, [{ kind: "Stop", file: [] }]),
 	).toBe(true);
+});
+
+test("the changes that an event makes to all activities are told, shared or not", async () => {
+	const rules = Array.from(
+		{ length: 40 },
+		(_, i) => `'r${i}' A(s{u/p}), A(x[.]) @ ${i}\nA(s{p/u}) @ 1\n`,
+	);
+	const text = `${agents}${rules.join("")}%init: 20 A()`;
+	const told = await begin(await compiled(text), {
+		events: 50,
+		with_delta_activities: true,
+	});
+	let activity = Activities.activity(told.graph);
+	go_on(told, () => {
+		for (const { changes } of all(told, "DeltaActivities"))
+			for (const { before, after } of changes) activity += after - before;
+		expect(activity).toBeCloseTo(Activities.activity(told.graph));
+		told.reported.length = 0;
+		return false;
+	});
 });
 
 test("every rule follows a pattern that a hundred others read too", async () => {

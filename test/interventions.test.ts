@@ -4,12 +4,17 @@ import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
 import type * as Matching_agent from "../core/site_graphs/matching_agent.ts";
+import * as Alg_expr from "../core/terms/alg_expr.ts";
 import * as Interventions from "../core/terms/interventions.ts";
+import type * as LDuvov from "../core/terms/lDuvov.ts";
 import * as Primitives from "../core/terms/primitives.ts";
 
 /** The count of one pattern, standing in the line of its number. */
 const count = (pattern: number): Loc.annoted<Primitives.alg_expr> => [
-	{ kind: "Pattern_count", mix: [[pattern]] },
+	{
+		kind: "Pattern_count",
+		mix: { written: [], combinations: [[pattern]] },
+	},
 	{ file: "f", from: { line: pattern, chr: 0 }, to: { line: pattern, chr: 1 } },
 ];
 const more_than = (pattern: number): Loc.annoted<Primitives.bool_expr> =>
@@ -58,11 +63,20 @@ const rule: Primitives.elementary_rule = {
 	delta_tokens: [[count(5), 0]],
 };
 
+const written: LDuvov.rule = {
+	mixture: [],
+	created: [],
+	delta_tokens: [],
+	rate: Alg_expr.int(0),
+	unary_rate: undefined,
+	edit_style: true,
+};
+
 const intervention: Interventions.perturbation = {
 	alarm: Nbr.F(5),
 	condition: more_than(1),
 	effect: [
-		{ kind: "Iter_rule", times: count(2), rule },
+		{ kind: "Iter_rule", times: count(2), written, readings: [rule] },
 		{ kind: "Plot_entry" },
 		{ kind: "Update", variable: 0, value: count(6) },
 		{ kind: "Snapshot", raw: true, file: named_by(7) },

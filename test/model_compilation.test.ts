@@ -188,17 +188,17 @@ A(x[.], y{p}), B(x[.]) @ [T] {'k'}
 	const by_pattern = model.domain.dag.flatMap(({ deps }, id) =>
 		deps.length === 0
 			? []
-			: `${Dezad_uzizovo.alg_expr(model, { kind: "Pattern_count", mix: [[id]] })}: ${print(deps)}`,
+			: `${Dezad_uzizovo.patterns(model, [id])}: ${print(deps)}`,
 	);
 	expect(by_pattern).toEqual([
-		"|A(x[1]), B(x[1])|: ALG 1",
-		"|A(x[1]), C(x[1])|: ALG 1",
-		"|A(x[1], y{u}), B(x[1])|: RULE 0",
-		"|A(x[1], y{u}), C(x[1])|: RULE 1",
-		"|A(y{p})|: RULE 2",
-		"|A(x[.], y{p})|: RULE 3",
-		"|B(x[.])|: RULE 3",
-		"|C()|: MODIF 0",
+		"A(x[1]), B(x[1]): ALG 1",
+		"A(x[1]), C(x[1]): ALG 1",
+		"A(x[1], y{u}), B(x[1]): RULE 0",
+		"A(x[1], y{u}), C(x[1]): RULE 1",
+		"A(y{p}): RULE 2",
+		"A(x[.], y{p}): RULE 3",
+		"B(x[.]): RULE 3",
+		"C(): MODIF 0",
 	]);
 });
 
@@ -206,15 +206,24 @@ test("rates for agents that hang together need two groups of agents", async () =
 	const { model, warnings } = await compiled(`
 A(x[.], y{u}), B(x[.]) -> A(x[1], y{p}), B(x[1]) @ 1 {2 : 3}
 A(y{u/p}) @ 1 {2}
+B(z[_]), B(z[_]) @ 1 {2}
+B(z[_]), B(z[_]) @ 1 {2 : 3}
 %agent: M(c{=0/+=9})
 M(c{=v/+=1}) @ 1 {'v'}
 `);
-	const [two, one] = model.rules.map(({ rate, unary_rate }) => [
+	const rates = model.rules.map(({ rate, unary_rate }) => [
 		Dezad_uzizovo.alg_expr(model, rate[0]),
 		unary_rate !== undefined,
 	]);
-	expect(two).toEqual(["1", true]);
-	expect(one).toEqual(["2", false]);
+	expect(rates.slice(0, 6)).toEqual([
+		["1", true],
+		["2", false],
+		// In the first reading, the two are bound to each other.
+		["2", false],
+		["1", true],
+		["1", true],
+		["1", true],
+	]);
 	// Once for a rule of the text, however many it stands for.
 	expect(warnings).toHaveLength(2);
 });
@@ -237,7 +246,11 @@ test("initial quantities, and what stands in their place", async () => {
 	expect(print(rescaled)).toEqual(["n * 2. C(x[.])+", "1 | 5 * 2. t"]);
 	const overwrite_init = compile(`${agents}%init: 7 t`).model.init.slice(-1);
 	const replaced = await compiled(text, { overwrite_init });
-	expect(print(replaced)).toEqual(["1 | 7 t"]);
+	expect(print(replaced)).toEqual([
+		// Its bonds stay possible.
+		"0 B(x[.], z[1])+, B(x[.], z[1])+",
+		"1 | 7 t",
+	]);
 });
 
 test("an intervention says when it is looked at and what it does", async () => {
@@ -249,12 +262,12 @@ test("an intervention says when it is looked at and what it does", async () => {
 			"alarm 5 [true] do $STOP; repeat [true]",
 		],
 		[
-			"[true] do $TRACK 'r' [true]",
-			"[true] do $TRACK A(x[1], y{u}), B(x[1]) [true]; $TRACK C(x[1]), A(x[1], y{u}) [true]; repeat [false]",
+			"[true] do $TRACK A(x[_]) [true]",
+			"[true] do $TRACK A(x[1]), B(x[1]) [true]; $TRACK C(x[1]), A(x[1]) [true]; repeat [false]",
 		],
 		[
-			"[true] do $TRACK 'v' [true]",
-			"[true] do $TRACK C() [true]; repeat [false]",
+			"|A(x[_])| > 1 do $TRACK 'r' [true] $TRACK 'v' [true]",
+			"|A(x[_])| > 1 do $TRACK 'r' [true]; $TRACK 'v' [true]; repeat [false]",
 		],
 	];
 	for (const [text, expected] of cases) {
@@ -277,7 +290,6 @@ test("what can't be compiled is refused where it stands", async () => {
 		["%init: ", "2 * 'v'", " C()", /can't depend/],
 		["A(), B(), C() @ 1 {", "2", "}", /has 3/],
 		["%mod: [true] do $SPECIES_OF ", "A(), B()", ' [true] "f"', /one species/],
-		["%mod: [true] do $DEL 1 ", "A(x[_])", "", /2 ways/],
 		["%mod: [true] do $DEL 1 ", "A(y[_])", "", /never/],
 		["%mod: [true] do $TRACK ", "'nobody'", " [true]", /nobody/],
 	] as const;

@@ -5,12 +5,27 @@ import * as Cst from "../core/grammar/cst.ts";
 import * as DuvovParser from "../core/grammar/duvovParser.ts";
 import * as Kparser4 from "../core/grammar/kparser4.ts";
 import * as Models from "./models.ts";
+import { terminal } from "./terminal.ts";
 import { without_ranges } from "./without_ranges.ts";
 
 function read(reader: Cst.reader, text: string): unknown {
 	const { statements, errors } = reader(text, "model");
 	expect(errors, text).toEqual([]);
-	return without_ranges(Cst.append_to_compil(Ast.empty_compil, statements));
+	return without_silence(
+		without_ranges(Cst.append_to_compil(Ast.empty_compil, statements)),
+	);
+}
+
+/** The newer syntax has nothing to say of a bond where the older one has no mark. */
+function without_silence(tree: unknown): unknown {
+	if (Array.isArray(tree))
+		return tree
+			.filter((item) => item?.kind !== "ANY_FREE")
+			.map(without_silence);
+	if (typeof tree !== "object" || tree === null) return tree;
+	return Object.fromEntries(
+		Object.entries(tree).map(([name, value]) => [name, without_silence(value)]),
+	);
 }
 
 /** The known models as they were written before. */
@@ -18,21 +33,21 @@ const models: { readonly [name in keyof typeof Models]: string } = {
 	binding: `%agent: A(x)
 %agent: B(x)
 %var: 'AB' |A(x!1), B(x!1)|
-%var: 'freeA' |A(x)|
+%var: 'freeA' |A(x!.)|
 %plot: 'AB'
 %plot: 'freeA'
-'bind' A(x), B(x) <-> A(x!1), B(x!1) @ 0.01 , 1
-%init: 100 A(x)
-%init: 100 B(x)`,
+'bind' A(x!.), B(x!.) <-> A(x!1), B(x!1) @ 0.01 , 1
+%init: 100 A(x!.)
+%init: 100 B(x!.)`,
 	catalyst: `%agent: K(s)
 %agent: S(k,x~u~p)
 %plot: |S(x~p)|
 %plot: |K(s!_)|
-'dock' K(s),S(k,x~u) -> K(s!1),S(k!1,x~u) @ 0.02
+'dock' K(s!.),S(k!.,x~u) -> K(s!1),S(k!1,x~u) @ 0.02
 'modify' K(s!1),S(k!1,x~u/~p) @ 1
 'leave' K(s!1/.),S(k!1/.,x~p) @ 10
-%init: 10 K(s)
-%init: 50 S(k,x~u)`,
+%init: 10 K(s!.)
+%init: 50 S(k!.,x~u)`,
 	tokens: `%token: atp
 %token: adp
 %token: ph
@@ -65,26 +80,21 @@ const models: { readonly [name in keyof typeof Models]: string } = {
 %mod: alarm 18 do $STOP "end";`,
 };
 
-/** In the older syntax a site is free unless it says otherwise. */
-const with_every_link = (text: string): string =>
-	text.replace(/^(?!%agent).*$/gm, (line) =>
-		line.replace(/x\{[^}]*\}(?!\[)/g, "$&[.]"),
-	);
-
 test.each(Object.entries(Models))("the model %s is the same", (name, newer) => {
 	const older = models[name as keyof typeof Models];
-	expect(read(DuvovParser.model, older)).toEqual(
-		read(Kparser4.model, with_every_link(newer)),
-	);
+	expect(read(DuvovParser.model, older)).toEqual(read(Kparser4.model, newer));
 });
 
 test.each([
-	["A(x!_, y!1, z!b.B, w?) @ 1", "A(x[_], y[1], z[b.B], w[#]) @ 1"],
-	["A(x~u!1, y~?, z~?!_) @ 1", "A(x{u}[1], y{#}[.], z{#}[_]) @ 1"],
+	[
+		"A(x!_, y!1, z!b.B, w?, v!., u) @ 1",
+		"A(x[_], y[1], z[b.B], w[#], v[.], u) @ 1",
+	],
+	["A(x~u!1, y~?, z~?!_) @ 1", "A(x{u}[1], y{#}, z{#}[_]) @ 1"],
 	["A(x/1, y!1/., z!1/2, w?/3) @ 1", "A(x[./1], y[1/.], z[1/2], w[#/3]) @ 1"],
 	[
 		"A(x~u/~v!1/., y/~v, z~?/~v/1) @ 1",
-		"A(x{u/v}[1/.], y{/v}[.], z{#/v}[./1]) @ 1",
+		"A(x{u/v}[1/.], y{/v}, z{#/v}[./1]) @ 1",
 	],
 	[
 		"A(c>=1/+=-2, d<=3, e+=1, f=n) @ 1",
@@ -95,17 +105,14 @@ test.each([
 		"%agent: A(x{u v}[b.B x.A], c{=-1/+=5})",
 	],
 	["A()+, B()- | 1 a + 2 * 'k' b @ 1", "A()+, B()- | 1 a, 2 * 'k' b @ 1"],
-	[
-		"| 1 + 2 a + 3 b -> C(x) @ 1 {2 : 3}",
-		"| 1 + 2 a, 3 b -> C(x[.]) @ 1 {2 : 3}",
-	],
+	["| 1 + 2 a + 3 b -> C(x) @ 1 {2 : 3}", "| 1 + 2 a, 3 b -> C(x) @ 1 {2 : 3}"],
 	[
 		"%mod: [T] > 1 set a <- 2; $DEL 1 A(x) until 'k' = 3",
-		"%mod: [T] > 1 do a <- 2; $DEL 1 A(x[.]) repeat [not] 'k' = 3",
+		"%mod: [T] > 1 do a <- 2; $DEL 1 A(x) repeat [not] 'k' = 3",
 	],
 	[
 		`%mod: do $DIN "f" "absolute" [true] $TRACK A(x) [true] $PRINT ("a" . [E]) > "b"`,
-		`%mod: do $DIN "f" "absolute" [true] $TRACK A(x[.]) [true] $PRINT ("a" . [E]) > "b"`,
+		`%mod: do $DIN "f" "absolute" [true] $TRACK A(x) [true] $PRINT ("a" . [E]) > "b"`,
 	],
 	[
 		'/* a /* b */ "*/\n" */ %token: t // c\r\n\n\t%def: "s\nt" \\\n"1"',
@@ -113,6 +120,23 @@ test.each([
 	],
 ])("%s means %s", (older, newer) => {
 	expect(read(DuvovParser.model, older)).toEqual(read(Kparser4.model, newer));
+});
+
+test("only a rule that binds a site needs it free where nothing is written", async () => {
+	const { simulate, table } = terminal({
+		model: `%agent: S(x~u~p)
+%agent: T(x)
+%init: 2 S(x!1), T(x!1)
+%init: 3 S(x)
+%mod: do $APPLY 5 S(x~u) -> S(x~p)
+%mod: do $APPLY 9 S(x), S(x) -> S(x!1), S(x!1)
+%plot: |S(x~p)|
+%plot: |S(x!.)|
+%plot: |T(x!_)|
+`,
+	});
+	await simulate("model -syntax 3 -l 1");
+	expect(table()[1].slice(1)).toEqual(["5", "1", "2"]);
 });
 
 const malformed_signature =
@@ -146,7 +170,7 @@ test.each([
 	["A(x", "", "Malformed agent 'A', I was expecting a site or ')'"],
 	["A(x §) @ 1", "§", "invalid use of character §"],
 	["A(x~u.) @ 1", ".", "Issue after internal state"],
-	["A(x!.) @ 1", ".", "Invalid link state"],
+	["A(x!?) @ 1", "?", "Invalid link state"],
 	["A(x!1/_) @ 1", "_", "Incorrect link modification"],
 	["A(x!99999999999) @ 1", "99999999999", "99999999999 is a incorrect integer"],
 	["%mod: do $ADD 5;", ";", malformed_addition],

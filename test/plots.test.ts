@@ -55,17 +55,24 @@ test.each([
 	expect(Pp_svg.graduation_step(400, 50, min, max)).toEqual(graduation);
 });
 
+const picture_of = (
+	legend: readonly string[],
+	lines: readonly (readonly number[])[],
+): Pp_svg.store => {
+	const store = Pp_svg.create(legend);
+	for (const line of lines) Pp_svg.add(store, line.map(Nbr.F));
+	return store;
+};
+
 test("a picture has a curve for each observable and a mark for each value", () => {
-	const numbers = (...values: number[]) => values.map(Nbr.F);
-	const store: Pp_svg.store = {
-		file: "",
-		legend: ["time", "<one>", "two"],
-		points: [
-			numbers(0, 0, 8),
-			numbers(5, Number.NaN, 8),
-			numbers(10, 1e9, Infinity),
+	const store = picture_of(
+		["time", "<one>", "two"],
+		[
+			[0, 0, 8],
+			[5, Number.NaN, 8],
+			[10, 1e9, Infinity],
 		],
-	};
+	);
 	const picture = Pp_svg.to_string(store);
 	expect(picture).toMatch(/^<svg [^>]* width="800" height="565" /);
 	expect(Pp_svg.to_string(store, 1000)).toMatch(/ width="1000" height="707" /);
@@ -93,17 +100,33 @@ test.each([
 	["of the start alone", ["time", "n"], [[0, 5]]],
 	["of points without end", ["time", "n"], [[0, -Infinity]]],
 ])("a picture can be drawn of a plot %s", (_, legend, points) => {
-	const numbers = points.map((line) => line.map(Nbr.F));
-	const picture = Pp_svg.to_string({ file: "", legend, points: numbers });
+	const picture = Pp_svg.to_string(picture_of(legend, points));
 	expect(picture).not.toMatch(/NaN|Infinity|undefined/);
 	expect(picture.endsWith("</svg>\n")).toBe(true);
 });
 
-test("a long run makes no larger picture than can be seen", () => {
-	const points = Array.from({ length: 200_000 }, (_, i) => [
-		Nbr.F(i),
-		Nbr.I(i % 1000),
+test("a long run takes no more room than can be seen, and no peak is lost", () => {
+	const store = Pp_svg.create(["time", "n"]);
+	for (let i = 0; i < 200_000; i++)
+		Pp_svg.add(store, [Nbr.F(i / 7), Nbr.I(i === 123_456 ? 5000 : i % 1000)]);
+	expect(store.curves[1].length + store.latest.length).toBeLessThan(20_000);
+	const picture = Pp_svg.to_string(store);
+	expect(picture.length).toBeLessThan(1_000_000);
+	expect(picture.includes("time 17636.5714286: 5000</title>")).toBe(true);
+});
+
+test("names are told apart in a picture, whatever they hold", () => {
+	const complex = (state: string) =>
+		`|Receptor(ligand[1], tail{${state}}), Ligand(site[1]), Channel(gate{${state}})|`;
+	const picture = Pp_svg.to_string(
+		picture_of(["time", complex("u"), complex("p"), "a\x01b"], [[0, 1, 2, 3]]),
+	);
+	const names = [
+		...picture.matchAll(/<text [^>]*end"[^>]*>([^<]*\D)<\/text>/g),
+	];
+	expect(names.map(([, name]) => name)).toEqual([
+		"|Receptor(ligand[1…, Channel(gate{u})|",
+		"|Receptor(ligand[1…, Channel(gate{p})|",
+		"a\ufffdb",
 	]);
-	const store = { file: "", legend: ["time", "n"], points };
-	expect(Pp_svg.to_string(store).length).toBeLessThan(1_000_000);
 });

@@ -4,7 +4,7 @@ import * as Nbr from "../core/dataStructures/nbr.ts";
 import * as Alg_expr from "../core/terms/alg_expr.ts";
 import * as Alg_expr_extra from "../core/terms/alg_expr_extra.ts";
 import * as Dezad_uzizovo from "../core/terms/dezad_uzizovo.ts";
-import type * as Primitives from "../core/terms/primitives.ts";
+import * as Primitives from "../core/terms/primitives.ts";
 import { compiled } from "./run.ts";
 
 type expr = Loc.annoted<Primitives.alg_expr>;
@@ -21,7 +21,7 @@ const exprs = async (...texts: readonly string[]): Promise<readonly expr[]> =>
 	(await model(...texts)).observables.slice(-texts.length);
 
 const [count_a, count_b] = (await exprs("|A()|", "|B()|")).map(([expr]) =>
-	expr.kind === "Pattern_count" ? expr.mix : [],
+	expr.kind === "Pattern_count" ? expr.mix : { written: [], combinations: [] },
 );
 
 /** The value with these amounts of the token a and of the agent A. */
@@ -41,7 +41,7 @@ const value = (expr: expr, token: number, count: number): number =>
 				case "Token_value":
 					return node.id === 0 ? token : 5;
 				case "Pattern_count":
-					return node.mix[0][0] === count_a[0][0] ? count : 7;
+					return Primitives.equal_pattern_counts(node.mix, count_a) ? count : 7;
 				case "Compare":
 					return Number(
 						Nbr.of_compare_op(Nbr.F(first), Nbr.F(second), node.op),
@@ -131,14 +131,15 @@ test("a rate is shown with its factor", async () => {
 test("a value depends on what it is made of, not on its conditions", async () => {
 	const sets: Alg_expr_extra.dependency_sets<string> = {
 		empty: "",
-		add_mixture: ([[pattern]], set) => `${set}${pattern};`,
+		add_mixture: ({ combinations: [[pattern]] }, set) => `${set}${pattern};`,
 		add_token: (token, set) => `${set}t${token};`,
 		union: (a, b) => a + b,
 		of_variable: (variable) => `v${variable};`,
 	};
 	const [expr, time] = await exprs("|a| > 1 ? |b| : k", "[T] + [E]");
 	expect(Alg_expr_extra.dep(expr, sets, undefined)).toBe("v0;t1;");
-	expect(Alg_expr_extra.dep(time, sets, [[9]])).toBe("9;");
+	const nine = { written: [], combinations: [[9]] };
+	expect(Alg_expr_extra.dep(time, sets, nine)).toBe("9;");
 	expect(() => Alg_expr_extra.dep(time, sets, undefined)).toThrow("time");
 });
 
@@ -148,6 +149,6 @@ test("every mention of a pattern in a model is visited", async () => {
 		[],
 		(acc: number[], pattern) => [...acc, pattern],
 	);
-	const [[[a]], [[b]]] = [count_a, count_b];
+	const [[[a]], [[b]]] = [count_a.combinations, count_b.combinations];
 	expect(mentions.toSorted((a, b) => a - b)).toEqual([a, a, b]);
 });

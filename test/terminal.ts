@@ -1,3 +1,4 @@
+import { posix } from "node:path";
 import * as Rorid from "../core/cli/rorid.ts";
 import type * as Run from "../core/cli/run.ts";
 import * as Failure from "../core/dataStructures/failure.ts";
@@ -22,6 +23,10 @@ export function terminal(
 		if (text === undefined) throw new Failure.Failure(`no ${name}`);
 		return text;
 	};
+	const refuse_if_full = (name: string): void => {
+		if (full !== undefined && name.includes(full))
+			throw new Failure.Failure(`${name} can't be written`);
+	};
 	const host: Run.terminal = {
 		read_file,
 		read_chunks: (name) => read_file(name).match(/[\s\S]{1,1000}/g) ?? [],
@@ -36,24 +41,36 @@ export function terminal(
 			const is_parent = [...disk.keys()].some((f) => f.startsWith(`${name}/`));
 			return is_parent ? "directory" : undefined;
 		},
+		real_name: (name) => posix.resolve("/home", name),
 		make_directory: () => {},
 		create_file: (name, may_overwrite) => {
 			if (disk.has(name) && !may_overwrite) return undefined;
+			disk.set(name, "");
 			let text = "";
-			disk.set(name, text);
-			return {
-				write: (more) => {
-					if (full !== undefined && name.includes(full))
-						throw new Failure.Failure(`${name} can't be written`);
-					text += more;
-				},
-				// What was never closed is lost.
-				close: () => {
-					disk.set(name, text);
-				},
+			// What was never flushed is lost.
+			const flush = (): void => {
+				disk.set(name, text);
 			};
+			const write = (more: string): void => {
+				refuse_if_full(name);
+				text += more;
+			};
+			return { write, flush, close: flush };
 		},
-		read_line: async () => to_answer.shift(),
+		write_file: (name, may_overwrite, write) => {
+			if (disk.has(name) && !may_overwrite) return false;
+			let text = "";
+			write((more) => {
+				text += more;
+			});
+			refuse_if_full(name);
+			disk.set(name, text);
+			return true;
+		},
+		read_line: async (question) => {
+			screen.errors += question;
+			return to_answer.shift();
+		},
 		pause: async () => ++pauses > patience,
 		show_progress: (line) => {
 			screen.progress = [20, 40, 80].map(line);

@@ -112,3 +112,12 @@ test.each([
 		expect(Tools.find_available_name(name, is_taken, "12", ".json")).toBe(free);
 	expect(Tools.find_available_name("snap.json", is_taken, "12")).toBe(free);
 });
+
+test("numbers of files that were given out are not tried again", () => {
+	const numbers = new Map<string, number>();
+	const third = () => {
+		const names = Tools.possible_names("snap.json", "12", ".json", numbers);
+		return [names.next(), names.next(), names.next()][2].value;
+	};
+	expect([third(), third()]).toEqual(["snap_12~0.json", "snap_12~1.json"]);
+});

@@ -85,6 +85,22 @@ test("an open bond counts once, whoever the partner is", async () => {
 		expect(holds(run, counts), counts).toBe(true);
 });
 
+test("an effect with an open bond finds all partners alike", async () => {
+	const run = await start(`%agent: A(x)
+%agent: B(x)
+%agent: C(x)
+%init: 300 A(x[1]), B(x[1])
+%init: 100 A(x[1]), C(x[1])
+`);
+	type(run, "$DEL 200 A(x[_])");
+	// The mean is 150, with a standard deviation of 4.3.
+	expect(holds(run, "|A()| = 200 && |B(x[.])| > 137 && |B(x[.])| < 163")).toBe(
+		true,
+	);
+	type(run, "$APPLY 999 A(x[_/.])");
+	expect(holds(run, "|A(x[.])| = 200 && |C(x[.])| = 100")).toBe(true);
+});
+
 test("a run pauses right after the event that makes the condition true", async () => {
 	const run = await start(Models.binding, { until: 100 });
 	const enough = condition(run, "|B(x[x.A])| > 5 || [T] > 50");
@@ -119,6 +135,37 @@ test("what can't be typed is refused, and the run stays as it was", async () => 
 	expect(holds(run, "|B(x[.])| = 98")).toBe(true);
 });
 
+test("a line of effects that fails half-way changes nothing", async () => {
+	const model = `%agent: A(s{u p})\n%var: 'k' 1\n%init: 5 A()\nA(s{u/p}) @ 'k'
+		%mod: |A()| = 7 do $ADD 1/0 A();\n%mod: |A()| > 0 do $PRINT "anew"; repeat [true]`;
+	const run = await start(model);
+	const untouched = await start(model);
+	for (const [wrong, message] of [
+		["$ADD 1/0 A()", "without end"],
+		["$ADD 1 A(); $PLOTENTRY; $UPDATE 'k' 5 - |A()|", "is -1"],
+		["$UPDATE 'k' 1e308", "more than a number"],
+		// It is an intervention of the model that fails then.
+		["$ADD 2 A()", "without end"],
+	]) {
+		expect(() => type(run, wrong), wrong).toThrow(message);
+		expect(run.reported, wrong).toEqual(untouched.reported);
+		expect(run.graph.counter, wrong).toEqual(untouched.graph.counter);
+	}
+	// What is legal only after the effects before it is no mistake.
+	const { effects } = type(
+		run,
+		"$DEL 2 A(); $UPDATE 'k' 4 - |A()|; $STOP; $ADD 1 A()",
+	);
+	expect(effects.map(({ kind }) => kind)).toEqual([
+		"Iter_rule",
+		"Update",
+		"Stop",
+	]);
+	expect(holds(run, "'k' = 1 && |A()| = 3")).toBe(true);
+	go_on(run);
+	expect(run.graph.counter.events).toBe(3);
+});
+
 test("a typed change can't take a counter past its maximum", async () => {
 	const run = await start(`%agent: A(c{=0/+=2}, x{u p})
 A(x{u/p}) @ 1
@@ -137,14 +184,8 @@ test("the patterns of a model are found in what a pattern describes", async () =
 		Transformation.fully_specified_pattern_to_pos(content),
 	);
 	const found = embeddings.map(({ pattern }) =>
-		Dezad_uzizovo.alg_expr(model, {
-			kind: "Pattern_count",
-			mix: [[pattern]],
-		}),
+		Dezad_uzizovo.patterns(model, [pattern]),
 	);
-	expect(found.sort()).toEqual([
-		"|K(s[1]), S(k[1])|",
-		"|K(s[1]), S(k[1], x{u})|",
-	]);
+	expect(found.sort()).toEqual(["K(s[1]), S(k[1])", "K(s[1]), S(k[1], x{u})"]);
 	expect(Evaluator.find_all_embeddings(model, [])).toEqual([]);
 });

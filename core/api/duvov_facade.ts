@@ -2,9 +2,6 @@
  * A run behind the page. It goes on in short slices, and whoever asks for something is
  * served between two of them: then the run stands still.
  */
-import * as Eval from "../compiler/eval.ts";
-import * as Named_model from "../compiler/named_model.ts";
-import * as Scope from "../compiler/scope.ts";
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
 import * as Marks from "../dataStructures/marks.ts";
@@ -15,31 +12,22 @@ import * as Kparser4 from "../grammar/kparser4.ts";
 import * as Activities from "../simulation/activities.ts";
 import * as Counter from "../simulation/counter.ts";
 import * as Evaluator from "../simulation/evaluator.ts";
+import * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
 import * as Reports from "../simulation/reports.ts";
 import * as Schedule from "../simulation/schedule.ts";
 import * as Start from "../simulation/start.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
-import * as Configuration from "../terms/configuration.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Trace_file from "../trace/trace_file.ts";
 import type * as Api_types_j from "./api_types_j.ts";
-import * as Long_plot from "./long_plot.ts";
 import * as Pause_condition from "./pause_condition.ts";
+import type * as Project_model from "./project_model.ts";
 import * as Results from "./results.ts";
 
-/** A model that runs can start from; none of them changes it. */
-export type model = Eval.compiled & {
-	readonly sharing: Pattern.sharing_level;
-	readonly conf: Configuration.t;
-	/** The observables as the model text has them. */
-	readonly legend: readonly string[];
-	readonly warnings: readonly Result_util.message[];
-};
-
 export type t = {
-	readonly model: model;
+	readonly model: Project_model.t;
 	/** With the seed that it has taken. */
 	readonly parameter: Api_types_j.simulation_parameter & {
 		readonly simulation_seed: number;
@@ -61,73 +49,22 @@ export type t = {
 
 export type pause = () => Promise<void>;
 
-/** So many milliseconds the run goes on before others are served. */
+/** So many milliseconds pass before others are served. */
 const slice = 10;
 
-// From text to run
-
-/** Compiles the model, or tells all its mistakes and warnings. */
-export async function parse(
-	{
-		pattern_sharing: sharing,
-		ast,
-		variable_overwritten,
-	}: Api_types_j.project_parse,
-	pause: pause,
-): Promise<Result_util.t<model>> {
-	const warnings: Result_util.message[] = [];
-	const outputs: Scope.outputs = (output) => {
-		if (output.kind === "Warning")
-			warnings.push({
-				severity: "warning",
-				text: output.message,
-				...(output.range && { range: output.range }),
-			});
-	};
-	try {
-		const named = Named_model.of_ast(
-			ast,
-			Scope.reported(outputs),
-			"V4",
-			variable_overwritten,
-		);
-		const { conf } = Configuration.parse(named.configurations);
-		const compiled = await Eval.compile(
-			{ outputs, pause, sharing, start_time: Schedule.start_time({}, conf) },
-			named,
-		);
-		const { legend } = named;
-		return Result_util.ok({ ...compiled, sharing, conf, legend, warnings });
-	} catch (error) {
-		const mistakes = ExceptionDefn.all_of(error);
-		return Result_util.error([
-			...mistakes.map(Result_util.message_of_exception),
-			...warnings,
-		]);
-	}
-}
-
-/** What the person who wrote the model is told of it. */
-export function describe({
-	conf,
-	warnings,
-}: model): Api_types_j.simulation_model {
-	const start = Schedule.start_time({}, conf);
-	const { plot_period } = Schedule.counter({}, conf, start, 0);
-	const { limit, seed } = conf;
-	return {
-		warnings,
-		plot_period: plot_period.kind === "DT" ? plot_period.time : undefined,
-		pause_condition:
-			limit &&
-			(limit.kind === "DT" ? `[T] > ${limit.time}` : `[E] > ${limit.events}`),
-		seed,
+/** Makes work in small steps pause no more often than a run does. */
+export function at_times(pause: pause): pause {
+	let latest = performance.now();
+	return async () => {
+		if (performance.now() < latest + slice) return;
+		await pause();
+		latest = performance.now();
 	};
 }
 
 /** The run at its first instant. `pause` lets others go first while the mixture is filled. */
 export async function start(
-	model: model,
+	model: Project_model.t,
 	parameter: Api_types_j.simulation_parameter,
 	pause: pause,
 ): Promise<t> {
@@ -188,8 +125,6 @@ function pause_when(run: t, condition: Pause_condition.t): void {
 	run.pause_condition = condition;
 	counter.max_time = max_time && Math.max(max_time, counter.time);
 	counter.max_event = max_event;
-	// The next event finds out again what comes before it.
-	state.horizon = Number.NEGATIVE_INFINITY;
 }
 
 // Going on and resting
@@ -241,7 +176,9 @@ function do_slice(run: t): void {
 function rest_at_end(run: t): void {
 	const { state } = run;
 	const { time, events } = state.graph.counter;
-	switch (state.end) {
+	const { end } = state;
+	if (end === "Time_limit" || end === "Event_limit") state.end = undefined;
+	switch (end) {
 		case "Time_limit": {
 			// The event that has been drawn comes later.
 			state.is_waiting = true;
@@ -323,30 +260,25 @@ export function intervene(run: t, text: string): string {
 		throw new Failure.Failure("The run is over and can't be changed");
 	const effects = Kparser4.standalone_effect_list(text);
 	const { graph } = state;
+	const { counter } = graph;
+	const { max_time } = counter;
 	const is_stuck = state.end === "Deadlock";
-	// The plot of a run in which nothing can happen has gone on to its next point.
-	if (is_stuck)
-		graph.counter.time = Math.max(
-			graph.counter.time,
-			Long_plot.last_time(results.plot) ?? graph.counter.time,
-		);
-	// Effects at a limit come after it.
-	if (Counter.time_percentage(graph.counter) === 1)
-		graph.counter.max_time = undefined;
-	const answer: string[] = [];
-	results.answer = answer;
+	// What is done at a limit comes after it.
+	if (Counter.time_percentage(counter) === 1) counter.max_time = undefined;
 	try {
-		const done = Evaluator.do_interactive_directives(state, effects);
-		const entry = Initial_inputs.print_modifications(graph, done.effects);
+		const { printed, result } = Results.apart(results, () =>
+			Evaluator.do_interactive_directives(state, effects),
+		);
+		const entry = Initial_inputs.print_modifications(graph, result.effects);
 		modifications.push(entry);
-		results.answer = undefined;
 		Results.log(results, entry.trimEnd());
-	} finally {
-		results.answer = undefined;
+		if (is_stuck && Activities.activity(graph) > 0)
+			run.rest = paused("The intervention lets the run go on.");
+		return printed;
+	} catch (error) {
+		counter.max_time = max_time;
+		throw error;
 	}
-	if (is_stuck && Activities.activity(graph) > 0)
-		run.rest = paused("The intervention lets the run go on.");
-	return answer.join("\n");
 }
 
 // What it has to tell
@@ -369,13 +301,34 @@ export function progress({ state, rest }: t): Api_types_j.simulation_progress {
 	};
 }
 
+/**
+ * By name, the newest first. Those that are still being recorded are made when they are
+ * looked at, as they are then.
+ */
+export function flux_maps({
+	state: { graph },
+	results,
+}: t): ReadonlyMap<string, () => Fluxmap.t> {
+	const recorded = new Map<string, () => Fluxmap.t>();
+	for (const { file, map } of graph.recordings.flux_maps.toReversed())
+		recorded.set(
+			Results.flux_map_name(results, file, new Set(recorded.keys())),
+			() => Fluxmap.until_now(graph.model, graph.counter, map),
+		);
+	const finished = results.flux_maps.map(
+		({ name, map }) => [name, () => map] as const,
+	);
+	return new Map([...finished, ...recorded].reverse());
+}
+
 /** The trace as a file holds it, in parts. */
 export function raw_trace({ state, results }: t): readonly string[] {
 	const parts: string[] = [];
 	Reports.output_trace(state.graph);
 	Trace_file.init_trace_file(state.graph.model, (text) => parts.push(text));
 	results.trace.forEach((steps, i) => {
-		parts.push(i === 0 ? steps : `,${steps}`);
+		if (i > 0) parts.push(",");
+		parts.push(steps);
 	});
 	parts.push(Trace_file.end);
 	return parts;

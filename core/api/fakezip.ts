@@ -130,7 +130,7 @@ export function add_entry_generator(
 }
 
 /** The whole archive. */
-export function close_out(archive: t): Uint8Array {
+export function close_out(archive: t): Uint8Array<ArrayBuffer> {
 	const { comment, entries } = archive;
 	const offset = archive.length;
 	for (const entry of entries) append(archive, central_header(entry));

@@ -1,81 +1,61 @@
 /**
- * The plot of a run that may go on for hours. Its lines stand in pages of plain
- * numbers. In every stretch of lines, each column is marked with its lowest and its
- * highest value, so that the peaks among millions of lines are found at once.
+ * The plot of a run that may go on for hours. Its lines stand in pages of plain numbers.
+ * Stretches of lines, and longer ones made of two, are marked with the lines in which each
+ * column is lowest and highest: so the peaks among millions of lines are found at once.
  */
 import type * as Nbr from "../dataStructures/nbr.ts";
 import * as Plot from "../simulation/plot.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 
-type page = {
-	/** Line by line: the time, then each observable; NaN where there is no value. */
-	readonly values: Float64Array;
-	/** By stretch, then by column: which line of the stretch has this value. */
-	readonly lowest: Uint8Array;
-	readonly highest: Uint8Array;
-};
-
-const lines_of_page = 1024;
-const lines_of_stretch = 64;
-
 export type t = {
 	readonly legend: readonly string[];
 	readonly columns: number;
-	readonly pages: page[];
+	/** Line by line: the time, then each observable; NaN where there is no value. */
+	readonly pages: Float64Array[];
 	/** How many lines there are. */
 	length: number;
+	/** By level: the marks of its stretches, two for each column. */
+	readonly marks: number[][];
 };
+
+const lines_of_page = 1024;
+
+/** Each level has stretches twice as long as the one before. */
+const lines_of_stretch = (level: number): number => 64 << level;
 
 export const create = (legend: readonly string[]): t => ({
 	legend,
 	columns: 1 + legend.length,
 	pages: [],
 	length: 0,
+	marks: [],
 });
 
 export const numbers = ({ length, columns }: t): number => length * columns;
 
 export function add(plot: t, line: readonly Nbr.t[]): void {
-	const { columns, pages } = plot;
+	const { columns, pages, marks } = plot;
 	const place = plot.length % lines_of_page;
-	if (place === 0) {
-		const marks = (columns * lines_of_page) / lines_of_stretch;
-		pages.push({
-			values: new Float64Array(columns * lines_of_page),
-			lowest: new Uint8Array(marks),
-			highest: new Uint8Array(marks),
-		});
-	}
-	const { values, lowest, highest } = pages[pages.length - 1];
-	const in_stretch = place % lines_of_stretch;
-	const stretch = (place - in_stretch) / lines_of_stretch;
-	for (let column = 0; column < columns; column++) {
-		const value = Number(line[column].value);
-		values[place * columns + column] = value;
-		const mark = stretch * columns + column;
-		const marked = (marks: Uint8Array): number =>
-			values[(stretch * lines_of_stretch + marks[mark]) * columns + column];
-		if (is_more(-value, -marked(lowest))) lowest[mark] = in_stretch;
-		if (is_more(value, marked(highest))) highest[mark] = in_stretch;
-	}
+	if (place === 0) pages.push(new Float64Array(columns * lines_of_page));
+	const page = pages[pages.length - 1];
+	for (let column = 0; column < columns; column++)
+		page[place * columns + column] = Number(line[column].value);
 	plot.length++;
+	for (let level = 0; plot.length % lines_of_stretch(level) === 0; level++) {
+		if (level === marks.length) marks.push([]);
+		const start = plot.length - lines_of_stretch(level);
+		for (let column = 0; column < columns; column++)
+			for (const sign of [-1, 1] as const)
+				marks[level].push(peak(plot, column, start, plot.length, sign));
+	}
 }
 
-const is_more = (value: number, than: number): boolean =>
-	value > than || Number.isNaN(than);
-
 const value = ({ pages, columns }: t, line: number, column: number): number =>
-	pages[Math.floor(line / lines_of_page)].values[
-		(line % lines_of_page) * columns + column
-	];
-
-/** Nothing before the first line. */
-export const last_time = (plot: t): number | undefined =>
-	plot.length === 0 ? undefined : value(plot, plot.length - 1, 0);
+	pages[(line / lines_of_page) | 0][(line % lines_of_page) * columns + column];
 
 // For drawings
 
-/** The lines that are asked for, or so many of them that every peak is still there. */
+/** The lines that are asked for, or about so many of them that every peak is still there. */
 export function part(
 	plot: t,
 	{ offset, nb_points, thinned_to }: Api_types_j.plot_limit,
@@ -83,17 +63,23 @@ export function part(
 	const all = plot.length;
 	const from = Math.max(0, offset ?? all - (nb_points ?? all));
 	const to = Math.min(all, from + (nb_points ?? all));
+	const lines =
+		thinned_to === undefined || to - from <= at_most(thinned_to)
+			? Array.from({ length: to - from }, (_, i) => from + i)
+			: thinned(plot, from, to, at_most(thinned_to));
 	return {
 		plot_legend: plot.legend,
-		plot_series: thinned(plot, from, to, Math.max(2, thinned_to ?? all)).map(
-			(line) =>
-				Array.from({ length: plot.columns }, (_, column) => {
-					const number = value(plot, line, column);
-					return Number.isFinite(number) ? number : undefined;
-				}),
+		plot_series: lines.map((line) =>
+			Array.from({ length: plot.columns }, (_, column) => {
+				const number = value(plot, line, column);
+				return Number.isFinite(number) ? number : undefined;
+			}),
 		),
 	};
 }
+
+/** Thinning halves the number of lines; this brings it as near as that can. */
+const at_most = (about: number): number => Math.max(2, about * Math.SQRT2);
 
 /**
  * Each span of lines keeps those in which a curve is at its lowest or highest. Spans
@@ -105,8 +91,6 @@ function thinned(
 	to: number,
 	most: number,
 ): readonly number[] {
-	if (to - from <= most)
-		return Array.from({ length: to - from }, (_, i) => from + i);
 	let span = 2;
 	while ((2 * (to - from)) / span > most) span *= 2;
 	for (; ; span *= 2) {
@@ -135,53 +119,78 @@ function peak(
 	let found = from;
 	let best = Number.NaN;
 	for (let line = from; line < to; ) {
-		const is_whole =
-			line % lines_of_stretch === 0 && line + lines_of_stretch <= to;
-		const candidate = is_whole ? marked(plot, column, line, sign) : line;
+		const level = longest_marked(plot, line, to);
+		const candidate =
+			level < 0 ? line : marked(plot, level, line, column, sign);
 		const height = sign * value(plot, candidate, column);
-		if (is_more(height, best)) {
+		if (height > best || Number.isNaN(best)) {
 			best = height;
 			found = candidate;
 		}
-		line += is_whole ? lines_of_stretch : 1;
+		line += level < 0 ? 1 : lines_of_stretch(level);
 	}
 	return found;
 }
 
-/** The same for the stretch that begins there. */
-function marked(
-	{ pages, columns }: t,
-	column: number,
+/** The level of the longest stretch from this line that is marked; -1 without any. */
+function longest_marked(
+	{ marks, columns }: t,
 	line: number,
-	sign: 1 | -1,
+	to: number,
 ): number {
-	const { lowest, highest } = pages[Math.floor(line / lines_of_page)];
-	const stretch = (line % lines_of_page) / lines_of_stretch;
-	return line + (sign === 1 ? highest : lowest)[stretch * columns + column];
+	let level = -1;
+	for (;;) {
+		const lines = lines_of_stretch(level + 1);
+		const is_marked =
+			line % lines === 0 &&
+			line + lines <= to &&
+			(line / lines + 1) * 2 * columns <= (marks[level + 1]?.length ?? 0);
+		if (!is_marked) return level;
+		level++;
+	}
 }
+
+const marked = (
+	{ marks, columns }: t,
+	level: number,
+	line: number,
+	column: number,
+	sign: 1 | -1,
+): number =>
+	marks[level][
+		2 * ((line / lines_of_stretch(level)) * columns + column) +
+			Number(sign === 1)
+	];
 
 // For files
 
-/** The first so many lines as text, piece by piece. */
-export function* table(
+export type format = "csv" | "tsv" | "json";
+
+/** All lines as text, piece by piece. What is added meanwhile may be left out. */
+export function* text(
 	plot: t,
-	is_tsv: boolean,
+	format: format,
 	length = plot.length,
 ): Generator<string> {
-	yield `${Plot.print_plot_legend(plot.legend, is_tsv)}\n`;
-	for (let start = 0; start < length; start += lines_of_page) {
-		let text = "";
-		for (
-			let line = start;
-			line < Math.min(length, start + lines_of_page);
-			line++
-		) {
-			const numbers = Array.from({ length: plot.columns }, (_, column) => {
-				const number = value(plot, line, column);
-				return Number.isNaN(number) ? undefined : number;
-			});
-			text += `${Plot.print_plot_line(numbers, is_tsv)}\n`;
-		}
-		yield text;
+	const is_json = format === "json";
+	const is_tsv = format === "tsv";
+	const columns = Array.from({ length: plot.columns }, (_, column) => column);
+	const numbers = (line: number): readonly number[] =>
+		columns.map((column) => value(plot, line, column));
+	yield is_json
+		? `{"legend":${JSON.stringify(plot.legend)},"series":[`
+		: `${Plot.print_plot_legend(plot.legend, is_tsv)}\n`;
+	for (let done = 0; done < length; done += lines_of_page) {
+		let piece = "";
+		for (let i = done; i < Math.min(length, done + lines_of_page); i++)
+			// In JSON, the newest line comes first, and a number that it can't hold is null.
+			piece += is_json
+				? (i === 0 ? "" : ",") + JSON.stringify(numbers(length - 1 - i))
+				: `${Plot.print_plot_line(numbers(i).map(or_nothing), is_tsv)}\n`;
+		yield piece;
 	}
+	if (is_json) yield "]}";
 }
+
+const or_nothing = (number: number): number | undefined =>
+	Number.isNaN(number) ? undefined : number;

@@ -10,6 +10,8 @@ import type * as Counter from "../simulation/counter.ts";
 import type * as Plot from "../simulation/plot.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Api_types_j from "./api_types_j.ts";
+import type * as Long_plot from "./long_plot.ts";
+import type * as Story_client from "./story_client.ts";
 
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
@@ -54,11 +56,16 @@ export type simulator = {
 	readonly simulation_detail_plot: (
 		limit: Api_types_j.plot_limit,
 	) => answer<Plot.t>;
-	/** For files: all points, between tabs or else between commas. The text comes in parts. */
+	/** For files: all points. The text comes in parts. */
 	readonly simulation_plot_table: (
-		is_tsv: boolean,
+		format: Long_plot.format,
+	) => answer<readonly string[]>;
+	/** For files: every line of a printed file, or of the log. The text comes in parts. */
+	readonly simulation_file_text: (
+		file: string | undefined,
 	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
+	/** Snapshots and influence maps come with the newest first. */
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
 	/** As JSON text: it is large, and read once. */
 	readonly simulation_detail_snapshot: (id: string) => answer<string>;
@@ -66,17 +73,25 @@ export type simulator = {
 	readonly simulation_detail_file_line: (
 		file: string,
 	) => answer<readonly string[]>;
+	/** With those that are still being recorded. */
 	readonly simulation_catalog_din: () => answer<readonly string[]>;
 	/** As JSON text. */
 	readonly simulation_detail_din: (id: string) => answer<string>;
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
 	/** A trace may be longer than any one text: these are its parts. */
 	readonly simulation_raw_trace: () => answer<readonly string[]>;
-	readonly simulation_outputs_zip: () => answer<Uint8Array>;
+	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
+};
+
+/** Why something has happened in a run. */
+export type stories = Story_client.t & {
+	/** The listener hears what is known of the stories, again and again while that changes. */
+	readonly on_stories: (listener: (state: Story_client.state) => void) => void;
 };
 
 export type t = files &
-	simulator & {
+	simulator &
+	stories & {
 		/**
 		 * Reads and compiles all files, and answers once that is done: all mistakes, or the
 		 * model that the next run takes. A newer call makes an older one stop its work; both

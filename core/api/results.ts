@@ -9,21 +9,17 @@ import * as User_graph from "../site_graphs/user_graph.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import * as Long_plot from "./long_plot.ts";
 
-/** By the name of a file: its lines. */
-type files = Map<string, string[]>;
-
 export type t = {
 	readonly plot: Long_plot.t;
 	/** By name, as JSON text, which takes less room than a snapshot itself. */
 	readonly snapshots: Map<string, string>;
-	/** The oldest first; several may have one name. */
+	/** The oldest first; no two have one name. */
 	readonly flux_maps: { readonly name: string; readonly map: Fluxmap.t }[];
-	/** What interventions have printed. */
-	readonly file_lines: files;
-	readonly species: files;
+	/** By the name of a file: what interventions have printed to it, species too. */
+	readonly file_lines: Map<string, string[]>;
 	readonly log: string[];
-	/** Takes what the log would get while an intervention of the user is applied. */
-	answer: string[] | undefined;
+	/** Takes in what the log would get while somebody wants it for himself. */
+	apart: string[] | undefined;
 	/** The steps of the trace as JSON. */
 	readonly trace: string[];
 	/** About so many bytes are kept besides the plot. */
@@ -35,9 +31,8 @@ export const create = (legend: readonly string[]): t => ({
 	snapshots: new Map(),
 	flux_maps: [],
 	file_lines: new Map(),
-	species: new Map(),
 	log: [],
-	answer: undefined,
+	apart: undefined,
 	trace: [],
 	bytes: 0,
 });
@@ -56,13 +51,13 @@ export const sink =
 			case "Print": {
 				const { file_line_name: name, file_line_text: text } = output;
 				if (name === undefined) log(results, text);
-				else add_line(results, results.file_lines, name, text);
+				else add_line(results, name, text);
 				return;
 			}
 			case "Species": {
 				const species = User_graph.print_cc(output.species);
 				const line = `${Nbr.short_text(output.time)}\t${species}`;
-				add_line(results, results.species, output.file, line);
+				add_line(results, output.file, line);
 				return;
 			}
 			case "Snapshot": {
@@ -74,12 +69,12 @@ export const sink =
 				);
 				const json = JsonUtil.string_of_write(snapshot, Data.snapshot_codec);
 				results.snapshots.set(name, json);
-				results.bytes += json.length;
+				results.bytes += json.length + bytes_of_text;
 				return;
 			}
 			case "DIN":
 				results.flux_maps.push({
-					name: output.file || "flux",
+					name: flux_map_name(results, output.file),
 					map: output.flux_map,
 				});
 				results.bytes += output.flux_map.din_fluxs.byteLength;
@@ -95,8 +90,33 @@ export const sink =
 		}
 	};
 
+/** That of the next flux map for this file. */
+export const flux_map_name = (
+	{ flux_maps }: t,
+	file: string,
+	taken: ReadonlySet<string> = new Set(),
+): string =>
+	Tools.find_available_name(
+		file || "flux",
+		(name) => taken.has(name) || flux_maps.some((one) => one.name === name),
+	);
+
 export const log = (results: t, text: string): void =>
-	keep(results, results.answer ?? results.log, text);
+	keep(results, results.apart ?? results.log, text);
+
+/** Does something, and keeps what that prints out of the log. */
+export function apart<R>(
+	results: t,
+	work: () => R,
+): { readonly result: R; readonly printed: string } {
+	const printed: string[] = [];
+	results.apart = printed;
+	try {
+		return { result: work(), printed: printed.join("\n") };
+	} finally {
+		results.apart = undefined;
+	}
+}
 
 /** A text takes some room besides its characters. */
 const bytes_of_text = 32;
@@ -106,11 +126,11 @@ function keep(results: t, list: string[], text: string): void {
 	results.bytes += text.length + bytes_of_text;
 }
 
-function add_line(results: t, files: files, name: string, line: string): void {
-	let lines = files.get(name);
+function add_line(results: t, name: string, line: string): void {
+	let lines = results.file_lines.get(name);
 	if (lines === undefined) {
 		lines = [];
-		files.set(name, lines);
+		results.file_lines.set(name, lines);
 	}
 	keep(results, lines, line);
 }
@@ -135,6 +155,16 @@ export const latest = (lines: readonly string[]): readonly string[] =>
 				`(${lines.length - most_lines} lines come before these)`,
 				...lines.slice(-most_lines),
 			];
+
+/** All of them as a file holds them, in pieces. What comes meanwhile is left out. */
+export function* text(
+	lines: readonly string[],
+	length = lines.length,
+): Generator<string> {
+	const at_once = 10_000;
+	for (let start = 0; start < length; start += at_once)
+		yield `${lines.slice(start, Math.min(length, start + at_once)).join("\n")}\n`;
+}
 
 // What has grown too large for any run
 

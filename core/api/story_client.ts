@@ -8,7 +8,6 @@ import * as Pp from "../dataStructures/pp.ts";
 import * as Result_util from "../dataStructures/result_util.ts";
 import type * as Graph_loggers_sig from "../logging/graph_loggers_sig.ts";
 import * as Api_common from "./api_common.ts";
-import type * as Manager from "./manager.ts";
 import * as Story_json from "./story_json.ts";
 
 export type modes = {
@@ -47,17 +46,15 @@ export const initial_state = (): state => ({
 	awaits_start: false,
 });
 
+type answer = Promise<Result_util.t<undefined>>;
+
 export type t = {
 	/** Which stories the next run makes. */
-	readonly config_story_computation: (
-		modes: modes,
-	) => Manager.answer<undefined>;
+	readonly config_story_computation: (modes: modes) => answer;
 	/** Begins a run, and drops one that is at work. The trace is given in parts. */
-	readonly raw_launch_story_computation: (
-		trace: readonly string[],
-	) => Manager.answer<undefined>;
+	readonly raw_launch_story_computation: (trace: readonly string[]) => answer;
 	/** Has the whole graph of a large story sent. */
-	readonly ask_for_graph: (story: number) => Manager.answer<undefined>;
+	readonly ask_for_graph: (story: number) => answer;
 };
 
 /**
@@ -69,9 +66,7 @@ export function client(
 	post: (message: readonly string[]) => void,
 	change: (next: (state: state) => state) => void,
 ): t {
-	const send = async (
-		message: readonly string[],
-	): Manager.answer<undefined> => {
+	const send = async (message: readonly string[]): answer => {
 		if (!is_running()) return Api_common.error_result("Vezova agent is dead");
 		post(message);
 		return Result_util.ok(undefined);

@@ -10,6 +10,7 @@ import * as Archive from "./archive.ts";
 import * as Duvov_facade from "./duvov_facade.ts";
 import * as Long_plot from "./long_plot.ts";
 import type * as Manager from "./manager.ts";
+import * as Project_model from "./project_model.ts";
 import * as Results from "./results.ts";
 
 export type t<ast = Ast.parsing_compil> = Manager.simulator & {
@@ -21,7 +22,7 @@ export type t<ast = Ast.parsing_compil> = Manager.simulator & {
 
 /** `pause` lets others go first. */
 export function manager(pause: Duvov_facade.pause): t {
-	let model: Manager.answer<Duvov_facade.model> | undefined;
+	let model: Manager.answer<Project_model.t> | undefined;
 	let run: Duvov_facade.t | undefined;
 	/** The load and the start that are at work. One that finds another there gives up. */
 	let load: object | undefined;
@@ -56,11 +57,11 @@ export function manager(pause: Duvov_facade.pause): t {
 		simulation_load: async (project) => {
 			const this_load = {};
 			load = this_load;
-			model = Duvov_facade.parse(
+			model = Project_model.parse(
 				project,
 				pause_while(() => load === this_load),
 			);
-			return Result_util.map(await model, Duvov_facade.describe);
+			return Result_util.map(await model, ({ description }) => description);
 		},
 
 		simulation_start: async (parameter) => {
@@ -94,7 +95,10 @@ export function manager(pause: Duvov_facade.pause): t {
 		simulation_info: () =>
 			with_run((run) => ({
 				simulation_info_progress: Duvov_facade.progress(run),
-				simulation_info_output: Results.count(run.results),
+				simulation_info_output: {
+					...Results.count(run.results),
+					simulation_output_dins: Duvov_facade.flux_maps(run).size,
+				},
 				simulation_info_rest: run.rest,
 			})),
 		simulation_pause: () => with_run(Duvov_facade.rest),
@@ -111,12 +115,25 @@ export function manager(pause: Duvov_facade.pause): t {
 
 		simulation_detail_plot: (limit) =>
 			with_run(({ results }) => Long_plot.part(results.plot, limit)),
-		simulation_plot_table: (is_tsv) =>
-			with_run(({ results }) => [...Long_plot.table(results.plot, is_tsv)]),
+		simulation_plot_table: (format) =>
+			with_run(async ({ results }) => {
+				const pause_table = Duvov_facade.at_times(pause);
+				const parts: string[] = [];
+				for (const part of Long_plot.text(results.plot, format)) {
+					parts.push(part);
+					await pause_table();
+				}
+				return parts;
+			}),
+		simulation_file_text: (file) =>
+			with_run(({ results: { file_lines, log } }) => {
+				const lines = file === undefined ? log : file_lines.get(file);
+				return [...Results.text(found(lines, `file "${file}"`))];
+			}),
 		simulation_detail_log_message: () =>
 			with_run(({ results }) => Results.latest(results.log).join("\n")),
 		simulation_catalog_snapshot: () =>
-			with_run(({ results }) => [...results.snapshots.keys()].sort().reverse()),
+			with_run(({ results }) => [...results.snapshots.keys()].reverse()),
 		simulation_detail_snapshot: (id) =>
 			with_run(({ results }) =>
 				found(results.snapshots.get(id), `snapshot "${id}"`),
@@ -128,14 +145,14 @@ export function manager(pause: Duvov_facade.pause): t {
 				Results.latest(found(results.file_lines.get(file), `file "${file}"`)),
 			),
 		simulation_catalog_din: () =>
-			with_run(({ results }) =>
-				results.flux_maps.map(({ name }) => name).reverse(),
-			),
+			with_run((run) => [...Duvov_facade.flux_maps(run).keys()]),
 		simulation_detail_din: (id) =>
-			with_run(({ results }) => {
-				const newest = results.flux_maps.findLast(({ name }) => name === id);
-				const { map } = found(newest, `influence map "${id}"`);
-				return JsonUtil.string_of_write(map, Fluxmap.codec);
+			with_run((run) => {
+				const map = Duvov_facade.flux_maps(run).get(id);
+				return JsonUtil.string_of_write(
+					found(map, `influence map "${id}"`)(),
+					Fluxmap.codec,
+				);
 			}),
 		simulation_efficiency: () =>
 			with_run(({ state }) => structuredClone(state.graph.counter.stat)),

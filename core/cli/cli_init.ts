@@ -213,15 +213,18 @@ function get_compilation_from_package(
 	const initial_state =
 		initial_mixture === undefined
 			? saved.initial_state
-			: Eval.compile_inits(
-					{
-						mistakes,
-						warn,
-						pre_env: Pattern_pre_env.of_env(model.domain),
-						contact_map: model.contact_map,
-					},
-					model.algs,
-					initial_mixture.overwrite_init,
+			: Eval.replaced(
+					saved.initial_state,
+					Eval.compile_inits(
+						{
+							mistakes,
+							warn,
+							pre_env: Pattern_pre_env.of_env(model.domain),
+							contact_map: model.contact_map,
+						},
+						model.algs,
+						initial_mixture.overwrite_init,
+					),
 				);
 	Mistakes.refuse(mistakes);
 	const alg_overwrite: Model.overrides = args.variables.map(([name, value]) => [

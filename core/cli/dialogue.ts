@@ -9,6 +9,7 @@ import * as Evaluator from "../simulation/evaluator.ts";
 import type * as State_interpreter from "../simulation/state_interpreter.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Model_file from "./model_file.ts";
+import * as Named_files from "./named_files.ts";
 import * as Outputs from "./outputs.ts";
 
 type answer =
@@ -36,8 +37,8 @@ export async function ask(
 		`The run pauses at time ${time}, after ${Pp.counted(counter.events, "event")}.\n${help}`,
 	);
 	for (;;) {
-		host.print_error("> ");
-		const line = (await host.read_line())?.trim() ?? "quit";
+		Outputs.flush(outputs);
+		const line = (await host.read_line("> "))?.trim() ?? "quit";
 		if (line === "") return { kind: "Go_on", until: undefined };
 		if (line === "quit") return { kind: "End" };
 		try {
@@ -46,9 +47,12 @@ export async function ask(
 				const until = Evaluator.get_pause_criteria(run, condition);
 				return { kind: "Go_on", until };
 			}
+			const typed = Kparser4.standalone_effect_list(line);
+			// What a run has been told has to be told again when it is repeated.
+			Named_files.check_effects(outputs.files, typed);
 			const { effects, is_stopped } = Evaluator.do_interactive_directives(
 				run,
-				Kparser4.standalone_effect_list(line),
+				typed,
 			);
 			Outputs.input_modifications(outputs, graph, effects);
 			if (is_stopped) return { kind: "End" };

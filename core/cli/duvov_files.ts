@@ -9,19 +9,29 @@ export type t = {
 	readonly host: Host.with_files;
 	/** Relative names start here; empty for where the user is. */
 	output_directory: string;
-	/** Once given, it holds for all files. */
+	/** Once given, it holds for all files but those that are taken. */
 	overwrite_permission: boolean;
 	/** The first part of the names of the story compressor's files. */
 	story_file: string;
+	/** The real names of the files that have been read or written: each has one use. */
+	readonly taken: Set<string>;
+	/** By name, the number for its next file. */
+	readonly numbers: Map<string, number>;
 	/** What went wrong with files that are not complete therefore. */
 	readonly failures: unknown[];
 };
 
-export const create = (host: Host.with_files): t => ({
+/** The files that have been `read` are left as they are. */
+export const create = (
+	host: Host.with_files,
+	read: readonly string[] = [],
+): t => ({
 	host,
 	output_directory: "",
 	overwrite_permission: false,
 	story_file: "stories",
+	taken: new Set(read.map(host.real_name)),
+	numbers: new Map(),
 	failures: [],
 });
 
@@ -41,6 +51,28 @@ export const path = ({ output_directory }: t, name: string): string =>
 /** Gives the name its ending. An empty name means that there is no file. */
 export const with_extension = (name: string, extension: string): string =>
 	name === "" || name.endsWith(extension) ? name : name + extension;
+
+/** A name in the same directory as a file. */
+export const beside = (file: string, name: string): string =>
+	file.replace(/[^/\\]*$/, "") + name;
+
+/**
+ * Whether a name leads out of the output directory. Only the user may name other
+ * places: models come from other people.
+ */
+export function leads_out(files: t, name: string): boolean {
+	const { host, output_directory } = files;
+	const directory = host
+		.real_name(output_directory || ".")
+		.replace(/[/\\]$/, "");
+	const place = host.real_name(path(files, name));
+	// What is a drive on one machine is refused on all of them.
+	return (
+		/^([/\\]|[A-Za-z]:)/.test(name) ||
+		!place.startsWith(directory) ||
+		!/[/\\]/.test(place.charAt(directory.length))
+	);
+}
 
 // Directories
 
@@ -66,9 +98,10 @@ const agreement: ReadonlySet<string> = new Set(["y", "Y", "yes", "YES", "Yes"]);
 async function check_not_exists(files: t, name: string): Promise<void> {
 	const { host } = files;
 	const file = path(files, name);
-	if (name === "" || host.kind_of(file) === undefined) return;
-	host.print_error(`${file} is there already. Overwrite it? (y/N) `);
-	const answer = await host.read_line();
+	if (name === "" || host.kind_of(file) !== "file") return;
+	const answer = await host.read_line(
+		`${file} is there already. Overwrite it? (y/N) `,
+	);
 	if (answer === undefined)
 		throw new Failure.Failure(
 			'\nWithout an answer nothing is overwritten. With "-mode batch" nothing is asked',
@@ -88,45 +121,115 @@ export async function check_files_exist(
 
 // Files
 
-function create_file(
+const parent = (file: string): string => file.replace(/[/\\]?[^/\\]*$/, "");
+
+/** Opens or writes a file, unless it has another use already. */
+function take<T>(
 	files: t,
-	name: string,
-	may_overwrite: boolean,
-): Host.channel | undefined {
-	mk_dir_r(files, name.replace(/[/\\]?[^/\\]*$/, ""));
-	return files.host.create_file(name, may_overwrite);
+	file: string,
+	use: (file: string, may_overwrite: boolean) => T | undefined,
+): T | undefined {
+	const place = files.host.real_name(file);
+	if (files.taken.has(place)) return undefined;
+	mk_dir_r(files, parent(file));
+	const result = use(file, files.overwrite_permission);
+	if (result !== undefined) files.taken.add(place);
+	return result;
 }
 
-export function open_out_file(files: t, name: string): Host.channel {
-	const channel = create_file(files, path(files, name), true);
-	Failure.assert(channel !== undefined, "files may be overwritten here");
-	return channel;
+/** The file that the user has named, and no other. */
+function take_named<T>(
+	files: t,
+	name: string,
+	use: (file: string, may_overwrite: boolean) => T | undefined,
+): T {
+	const file = path(files, name);
+	const is_taken = files.taken.has(files.host.real_name(file));
+	const result = take(files, file, use);
+	if (result !== undefined) return result;
+	throw new Failure.Failure(
+		is_taken
+			? `${file} can't be written: this run has another use for it`
+			: `${file} is there already`,
+	);
 }
 
 /**
- * Opens a file that wasn't there, unless files may be overwritten. If the plain name
- * is taken, the facultative part is added, and then numbers.
+ * A file that wasn't there, unless files may be overwritten. If the plain name is taken,
+ * the facultative part is added, and then numbers.
  */
-export function open_out_fresh(
+function take_fresh<T>(
 	files: t,
 	name: string,
 	parts: readonly string[],
 	facultative: string,
 	extension: string,
-): Host.channel {
+	use: (file: string, may_overwrite: boolean) => T | undefined,
+): T {
 	const base = Tools.chop_suffix_or_extension(path(files, name), extension);
-	let channel: Host.channel | undefined;
-	Tools.find_available_name(
+	const names = Tools.possible_names(
 		[base, ...parts].join("_") + extension,
-		(file) => {
-			channel = create_file(files, file, files.overwrite_permission);
-			return channel === undefined;
-		},
 		facultative,
 		extension,
+		files.numbers,
 	);
-	Failure.assert(channel !== undefined, "the name was found by opening it");
-	return channel;
+	for (;;) {
+		const result = take(files, names.next().value, use);
+		if (result !== undefined) return result;
+	}
+}
+
+export const open_out_file = (files: t, name: string): Host.channel =>
+	take_named(files, name, files.host.create_file);
+
+export const open_out_fresh = (
+	files: t,
+	name: string,
+	parts: readonly string[],
+	facultative: string,
+	extension: string,
+): Host.channel =>
+	take_fresh(
+		files,
+		name,
+		parts,
+		facultative,
+		extension,
+		files.host.create_file,
+	);
+
+// Documents
+
+/** Whatever prints a document. */
+type print = (sink: Json.sink) => void;
+
+const write =
+	({ host }: t, print: print) =>
+	(file: string, may_overwrite: boolean): string | undefined =>
+		host.write_file(file, may_overwrite, print) ? file : undefined;
+
+export const write_out_file = (files: t, name: string, print: print): string =>
+	take_named(files, name, write(files, print));
+
+/** For a document that is written later on: nothing else gets this name. */
+export const reserve = (files: t, name: string): string =>
+	take_named(files, name, (file) => file);
+
+/** Answers the name of the file. */
+export const write_out_fresh = (
+	files: t,
+	name: string,
+	parts: readonly string[],
+	facultative: string,
+	extension: string,
+	print: print,
+): string =>
+	take_fresh(files, name, parts, facultative, extension, write(files, print));
+
+/** Writes a document once more, in the place of what this run has written before. */
+export function write_again(files: t, file: string, print: print): void {
+	mk_dir_r(files, parent(file));
+	files.host.write_file(file, true, print);
 }
 
 // Failures
@@ -147,15 +250,19 @@ export function attempt({ host, failures }: t, act: () => void): boolean {
 	}
 }
 
-/** The same file, which is left alone from its first failure on. */
-export function apart(files: t, { write, close }: Host.channel): Host.channel {
-	let is_sound = true;
+/** A file that is left alone from its first failure on. */
+export type output = Host.channel & { readonly is_whole: () => boolean };
+
+export function apart(files: t, { write, flush, close }: Host.channel): output {
+	let is_whole = true;
 	const go_on = (act: () => void): void => {
-		if (is_sound) is_sound = attempt(files, act);
+		if (is_whole) is_whole = attempt(files, act);
 	};
 	return {
 		write: (text) => go_on(() => write(text)),
+		flush: () => go_on(flush),
 		close: () => go_on(close),
+		is_whole: () => is_whole,
 	};
 }
 
@@ -165,13 +272,11 @@ export function write_story_file(
 	files: t,
 	parts: readonly string[],
 	extension: string,
-	print: (sink: Json.sink) => void,
+	print: print,
 ): void {
-	const channel = open_out_fresh(files, files.story_file, parts, "", extension);
-	print(channel.write);
-	channel.close();
+	write_out_fresh(files, files.story_file, parts, "", extension, print);
 }
 
 /** For what the story compressor tells about its own work. */
 export const open_profiling_file = (files: t): Host.channel =>
-	open_out_file(files, "profiling.txt");
+	open_out_fresh(files, "profiling", [], "", ".txt");

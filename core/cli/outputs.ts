@@ -1,4 +1,5 @@
 /** The files that a run leaves behind, from its start to its end. */
+import * as Failure from "../dataStructures/failure.ts";
 import type * as Host from "../dataStructures/host.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
@@ -22,6 +23,7 @@ import * as Model from "../terms/model.ts";
 import * as Trace_file from "../trace/trace_file.ts";
 import * as Duvov_files from "./duvov_files.ts";
 import * as Model_file from "./model_file.ts";
+import * as Named_files from "./named_files.ts";
 
 /** The ending of the file says how the plot is written. */
 type plot_settings = {
@@ -35,17 +37,25 @@ type plot =
 	| { readonly kind: "Waiting"; readonly settings: plot_settings }
 	| {
 			readonly kind: "Table";
+			readonly file: string;
 			readonly is_tsv: boolean;
-			readonly channel: Host.channel;
+			readonly channel: Duvov_files.output;
 	  }
-	| {
-			readonly kind: "Picture";
-			readonly store: Pp_svg.store;
-			readonly channel: Host.channel;
-	  };
+	| picture;
+
+type picture = {
+	readonly kind: "Picture";
+	readonly place: string;
+	readonly store: Pp_svg.store;
+	drawn_at: number;
+	is_whole: boolean;
+};
 
 /** A JSON list that is written item by item. */
 type list = { readonly channel: Host.channel; is_empty: boolean };
+
+/** What the run can be repeated from. */
+type inputs = { readonly place: string; text: string };
 
 export type t = {
 	readonly files: Duvov_files.t;
@@ -54,12 +64,11 @@ export type t = {
 	plot: plot;
 	readonly trace: list | undefined;
 	readonly activities: list | undefined;
-	readonly inputs: Host.channel | undefined;
+	readonly inputs: inputs | undefined;
 	/** By name: the files that interventions print to, and those of species. */
 	readonly print_desc: Map<string, Host.channel>;
 	readonly species_desc: Map<string, Host.channel>;
-	/** The names of snapshots and flux maps: each has a file of its own. */
-	readonly taken: Set<string>;
+	flushed_at: number;
 };
 
 export type settings = {
@@ -104,7 +113,7 @@ export function initialize(
 		inputs:
 			settings.inputs_file === undefined
 				? undefined
-				: open_inputs(
+				: begin_inputs(
 						files,
 						settings.inputs_file,
 						Initial_inputs.print_initial_inputs(
@@ -117,25 +126,35 @@ export function initialize(
 					),
 		print_desc: new Map(),
 		species_desc: new Map(),
-		taken: new Set(),
+		flushed_at: performance.now(),
 	};
 }
 
-function open_inputs(
+function begin_inputs(
 	files: Duvov_files.t,
 	name: string,
-	beginning: string,
-): Host.channel {
+	text: string,
+): inputs {
 	const { model_extension } = Duvov_files;
-	const channel = Duvov_files.open_out_fresh(
-		files,
-		name,
-		[],
-		"",
-		model_extension,
-	);
-	channel.write(beginning);
-	return Duvov_files.apart(files, channel);
+	const print = (sink: Json.sink): void => sink(text);
+	try {
+		return {
+			text,
+			place: Duvov_files.write_out_fresh(
+				files,
+				name,
+				[],
+				"",
+				model_extension,
+				print,
+			),
+		};
+	} catch (error) {
+		if (!(error instanceof Failure.Failure)) throw error;
+		throw new Failure.Failure(
+			`${error.message}\n"-d DIRECTORY" puts all files elsewhere, and "--no-log" leaves out this one`,
+		);
+	}
 }
 
 /** The interventions and the rules of the model text, as the changes number them. */
@@ -223,19 +242,32 @@ function add(list: list, text: string): void {
 	write(text);
 }
 
-const nowhere: Host.channel = { write: () => {}, close: () => {} };
+const nowhere: Host.channel = {
+	write: () => {},
+	flush: () => {},
+	close: () => {},
+};
 
 /** The file with this name, which is opened when it is first needed. */
 function get_desc(
-	{ files }: t,
+	outputs: t,
 	name: string,
 	table: Map<string, Host.channel>,
 ): Host.channel {
 	const known = table.get(name);
 	if (known !== undefined) return known;
+	open_plot_first(outputs);
+	const { files } = outputs;
 	let channel = nowhere;
 	Duvov_files.attempt(files, () => {
-		const opened = Duvov_files.open_out_file(files, name);
+		Named_files.check_name(files, name);
+		const opened = Duvov_files.open_out_fresh(
+			files,
+			name,
+			[],
+			"",
+			Tools.extension(name),
+		);
 		channel = Duvov_files.apart(files, opened);
 	});
 	table.set(name, channel);
@@ -243,14 +275,19 @@ function get_desc(
 }
 
 function plot_line(outputs: t, line: readonly Nbr.t[]): void {
-	if (outputs.plot.kind === "Waiting")
-		outputs.plot = open_plot(outputs, outputs.plot.settings);
-	const { plot } = outputs;
-	if (plot.kind === "Picture") plot.store.points.push(line);
+	const plot = opened_plot(outputs);
+	if (plot.kind === "Picture") Pp_svg.add(plot.store, line);
 	else
 		plot.channel.write(
 			Plot.print_plot_line(line.map(Nbr.to_float), plot.is_tsv) + Pp.line_break,
 		);
+}
+
+/** A run that fails before its first line leaves an older plot as it is. */
+function opened_plot(outputs: t): Exclude<plot, { kind: "Waiting" }> {
+	if (outputs.plot.kind === "Waiting")
+		outputs.plot = open_plot(outputs, outputs.plot.settings);
+	return outputs.plot;
 }
 
 /** A run whose plot can't be written anywhere ends here, before it has begun. */
@@ -258,13 +295,19 @@ function open_plot(
 	{ files }: t,
 	{ file, legend }: plot_settings,
 ): Exclude<plot, { kind: "Waiting" }> {
+	if (file.endsWith(".svg")) {
+		const store = Pp_svg.create([Plot.time_label, ...legend.map(Plot.title)]);
+		const drawn_at = performance.now();
+		const is_new =
+			files.host.kind_of(Duvov_files.path(files, file)) === undefined;
+		// An older picture stays until there is more to see in its place.
+		const place = is_new
+			? Duvov_files.write_out_file(files, file, print_picture(store))
+			: Duvov_files.reserve(files, file);
+		return { kind: "Picture", place, store, drawn_at, is_whole: true };
+	}
 	const opened = Duvov_files.open_out_file(files, file);
 	const channel = Duvov_files.apart(files, opened);
-	if (file.endsWith(".svg")) {
-		const columns = [Plot.time_label, ...legend.map(Plot.title)];
-		const store = { file, legend: columns, points: [] };
-		return { kind: "Picture", store, channel };
-	}
 	const is_tsv = file.endsWith(".tsv");
 	if (/\.(?!csv$|tsv$)\w+$/.test(file)) {
 		const message = `${file} will be a table like a .csv file. For a picture, name it .svg`;
@@ -273,7 +316,24 @@ function open_plot(
 		);
 	}
 	channel.write(Plot.print_plot_legend(legend, is_tsv) + Pp.line_break);
-	return { kind: "Table", is_tsv, channel };
+	return { kind: "Table", file, is_tsv, channel };
+}
+
+const print_picture =
+	(store: Pp_svg.store) =>
+	(sink: Json.sink): void =>
+		Pp_svg.to_file(store, sink);
+
+function draw(files: Duvov_files.t, picture: picture): void {
+	picture.drawn_at = performance.now();
+	Duvov_files.write_again(files, picture.place, print_picture(picture.store));
+}
+
+/** Before any other output gets its file: the plot has the first choice of names. */
+function open_plot_first(outputs: t): void {
+	const { plot } = outputs;
+	if (plot.kind === "Waiting" && plot.settings.legend.length > 0)
+		opened_plot(outputs);
 }
 
 /** By the ending of the file; the first one is for names without an ending. */
@@ -296,7 +356,7 @@ const flux_map_forms: forms<Fluxmap.t> = [
 
 /** Several documents with one name get a file each. */
 function write_document<T>(
-	{ files, taken, uuid }: t,
+	outputs: t,
 	name: string,
 	facultative: string,
 	forms: forms<T>,
@@ -304,27 +364,69 @@ function write_document<T>(
 ): void {
 	const [extension, write] =
 		forms.find(([extension]) => name.endsWith(extension)) ?? forms[0];
-	const free = Tools.find_available_name(
-		Duvov_files.with_extension(name, extension),
-		(file) => taken.has(file),
-		facultative,
-		extension,
-	);
-	taken.add(free);
+	open_plot_first(outputs);
+	const { files, uuid } = outputs;
 	Duvov_files.attempt(files, () => {
-		const channel = Duvov_files.open_out_fresh(files, free, [], "", extension);
-		write(value, channel.write, uuid);
-		channel.close();
+		Named_files.check_name(files, name);
+		Duvov_files.write_out_fresh(
+			files,
+			Duvov_files.with_extension(name, extension),
+			[],
+			facultative,
+			extension,
+			(sink) => write(value, sink, uuid),
+		);
 	});
 }
 
 /** Notes what the user has done to the run, so that it happens again when repeated. */
 export const input_modifications = (
-	{ inputs }: t,
+	outputs: t,
 	graph: Graph_state.t,
 	modifications: readonly Interventions.modification[],
 ): void =>
-	inputs?.write(Initial_inputs.print_modifications(graph, modifications));
+	add_to_inputs(
+		outputs,
+		Initial_inputs.print_modifications(graph, modifications),
+	);
+
+function add_to_inputs({ files, inputs }: t, text: string): void {
+	if (inputs === undefined) return;
+	inputs.text += text;
+	Duvov_files.attempt(files, () =>
+		Duvov_files.write_again(files, inputs.place, (sink) => sink(inputs.text)),
+	);
+}
+
+const channels = (outputs: t): readonly Host.channel[] => [
+	...[outputs.plot, outputs.trace, outputs.activities].flatMap((one) =>
+		one !== undefined && "channel" in one ? [one.channel] : [],
+	),
+	...outputs.print_desc.values(),
+	...outputs.species_desc.values(),
+];
+
+/** Whatever has been computed until now can be read in the files. */
+export function flush(outputs: t): void {
+	for (const channel of channels(outputs)) channel.flush();
+	outputs.flushed_at = performance.now();
+}
+
+/** How many milliseconds may be lost to a machine that fails. */
+const patience = { tables: 1000, picture: 60_000 };
+
+/** To be called again and again while the run goes on. */
+export function keep(outputs: t): void {
+	const { files, plot, flushed_at } = outputs;
+	const now = performance.now();
+	if (now - flushed_at > patience.tables) flush(outputs);
+	if (plot.kind === "Picture" && now - plot.drawn_at > patience.picture)
+		try {
+			draw(files, plot);
+		} catch {
+			// What is still wrong at the end is told then.
+		}
+}
 
 // The end
 
@@ -335,24 +437,35 @@ export function close(
 	end_by_user?: number,
 ): void {
 	const { files, plot, trace, activities, inputs } = outputs;
+	// It was there from the beginning on; where it is gone, other files are, too.
+	if (inputs !== undefined && files.host.kind_of(inputs.place) === undefined) {
+		Duvov_files.attempt(files, () => {
+			throw new Failure.Failure(
+				`${inputs.place} was lost: somebody has moved or deleted files of this run`,
+			);
+		});
+		add_to_inputs(outputs, "");
+	}
 	if (plot.kind === "Picture")
-		Duvov_files.attempt(files, () =>
-			Pp_svg.to_file(plot.store, plot.channel.write),
-		);
-	if (plot.kind !== "Waiting") plot.channel.close();
+		plot.is_whole = Duvov_files.attempt(files, () => draw(files, plot));
 	trace?.channel.write(Trace_file.end);
-	trace?.channel.close();
 	activities?.channel.write("]}");
-	activities?.channel.close();
 	if (end_by_user !== undefined)
-		inputs?.write(
+		add_to_inputs(
+			outputs,
 			Initial_inputs.note(
 				counter,
 				end_by_user,
 				Marks.effect.stop + Marks.end_of_effect,
 			),
 		);
-	inputs?.close();
-	for (const table of [outputs.print_desc, outputs.species_desc])
-		for (const channel of table.values()) channel.close();
+	for (const channel of channels(outputs)) channel.close();
+}
+
+/** The file with the whole plot, if there is one. */
+export function plot_place({ files, plot }: t): string | undefined {
+	if (plot.kind === "Picture") return plot.is_whole ? plot.place : undefined;
+	return plot.kind === "Table" && plot.channel.is_whole()
+		? Duvov_files.path(files, plot.file)
+		: undefined;
 }

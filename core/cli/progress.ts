@@ -41,9 +41,12 @@ function duration(seconds: number): string {
 /** Why the run is over. */
 export function reason(
 	counter: Counter.t,
-	end: State_interpreter.end | undefined,
+	{
+		end,
+		end_time = counter.time,
+	}: Pick<State_interpreter.t, "end" | "end_time">,
 ): string {
-	const time = Nbr.short_text(counter.time, 6);
+	const time = Nbr.short_text(end_time, 6);
 	switch (end) {
 		case "Time_limit":
 			return `The run reached its limit, time ${time}.`;

@@ -1,7 +1,7 @@
 /** The simulator as a command: `npm run simulate -- examples/binding.duvov -l 100`. */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
-import type * as Host from "../dataStructures/host.ts";
+import * as Host from "../dataStructures/host.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
@@ -13,6 +13,7 @@ import * as Cli_init from "./cli_init.ts";
 import * as Common_args from "./common_args.ts";
 import * as Duvov_files from "./duvov_files.ts";
 import * as Model_file from "./model_file.ts";
+import * as Named_files from "./named_files.ts";
 import * as Rorid_args from "./rorid_args.ts";
 import * as Run from "./run.ts";
 import * as Run_cli_args from "./run_cli_args.ts";
@@ -21,11 +22,19 @@ import * as Superarg from "./superarg.ts";
 
 const title = "Simulates models: npm run simulate -- MODEL... [OPTION...]";
 
-/** Does what the words of the command line say. */
+/**
+ * Does what the words of the command line say. Whoever wants a file on the standard
+ * output gets nothing else there. `kept_by_npm` has the names of options that didn't get
+ * through.
+ */
 export async function command(
-	terminal: Run.terminal,
+	host: Run.terminal,
 	words: readonly string[],
+	kept_by_npm: readonly string[] = [],
 ): Promise<void> {
+	const terminal = words.includes(Host.standard_output)
+		? { ...host, print: host.print_error }
+		: host;
 	const common = Common_args.defaults();
 	const run = Run_cli_args.defaults();
 	const args = Rorid_args.defaults();
@@ -35,6 +44,13 @@ export async function command(
 		...Common_args.options(terminal, common),
 	];
 	try {
+		const lost = options.filter(({ key }) =>
+			kept_by_npm.includes(key.replace(/^-+/, "")),
+		);
+		if (lost.length > 0)
+			throw new Failure.Failure(
+				`npm has kept ${lost.map(({ key }) => key).join(" and ")} for itself. It hands on what stands behind "--": npm run simulate -- MODEL -l 100`,
+			);
 		run.model_files = Superarg.parse(terminal, title, options, words);
 		const unknown = run.model_files.find((word) => word.startsWith("-"));
 		if (unknown !== undefined)
@@ -86,30 +102,43 @@ async function simulate(
 			terminal.print(`${text}\n`);
 		}
 
-	const files = Duvov_files.create(terminal);
+	const files = Duvov_files.create(terminal, [
+		...(args.package_to_load ? [args.package_to_load] : run.model_files),
+		...(args.initial_mixture === undefined ? [] : [args.initial_mixture]),
+	]);
 	if (run.output_directory !== undefined)
 		Duvov_files.set_dir(files, run.output_directory);
+	Named_files.check_model(files, sim_package);
+	if (run.plot_file !== undefined && sim_package.legend.length === 0)
+		throw new Failure.Failure(
+			`There is nothing to plot in ${run.plot_file}: the model has neither %plot: nor %obs:`,
+		);
 	const plot_file = run.plot_file ?? conf.plot_file ?? "data.csv";
-	const package_file = args.package_to_save ?? "";
+	const trace_file = args.trace_file ?? conf.trace_file;
+	const { activities_file } = conf;
+	const { package_to_save = "", domain_file = "" } = args;
 	await Duvov_files.check_files_exist(files, run.batch, [
-		package_file,
+		package_to_save,
 		plot_file,
+		trace_file ?? "",
+		activities_file ?? "",
+		domain_file,
 	]);
 	const save = <T>(name: string, codec: JsonUtil.codec<T>, value: T): void => {
-		const channel = Duvov_files.open_out_file(files, name);
-		JsonUtil.write(value, codec, channel.write);
-		channel.close();
+		if (name !== "")
+			Duvov_files.write_out_file(files, name, (sink) =>
+				JsonUtil.write(value, codec, sink),
+			);
 	};
-	if (package_file !== "") save(package_file, Sim_package.codec, sim_package);
-	if (args.domain_file !== undefined)
-		save(args.domain_file, Pattern_env.codec, env.domain);
+	save(package_to_save, Sim_package.codec, sim_package);
+	save(domain_file, Pattern_env.codec, env.domain);
 
 	await Run.run(terminal, files, compilation, {
 		seed: args.seed ?? conf.seed ?? Random_state.make_self_init(),
 		plot: { file: plot_file, legend: sim_package.legend },
-		trace_file: args.trace_file ?? conf.trace_file,
-		activities_file: conf.activities_file,
-		inputs_file: args.log_file,
+		trace_file,
+		activities_file,
+		inputs_file: inputs_file(files, args, plot_file),
 		interactive: run.interactive,
 		sharing: args.sharing,
 		debug_mode,
@@ -117,6 +146,19 @@ async function simulate(
 	const efficiency = Counter.print_efficiency(counter);
 	if (args.print_efficiency && efficiency !== "")
 		terminal.print(`${efficiency}\n`);
+}
+
+/** Beside the plot, unless it has a name of its own. */
+function inputs_file(
+	files: Duvov_files.t,
+	{ log_file }: Rorid_args.t,
+	plot_file: string,
+): string | undefined {
+	const is_named = log_file !== Rorid_args.defaults().log_file;
+	const plot = files.host.kind_of(Duvov_files.path(files, plot_file));
+	return log_file === undefined || is_named || plot === "stream"
+		? log_file
+		: Duvov_files.beside(plot_file, log_file);
 }
 
 /** What the compiler does is of interest only while it lasts, unless it was asked for. */

@@ -60,16 +60,6 @@ const sharing_levels = new Map<string, Pattern.sharing_level>([
 	["max", "Max_sharing"],
 ]);
 
-function choice<T>(
-	choices: ReadonlyMap<string, T>,
-	value: string,
-	refusal: string,
-): T {
-	const chosen = choices.get(value.toLowerCase());
-	if (chosen === undefined) throw new Failure.Failure(refusal + value);
-	return chosen;
-}
-
 export const options = (args: t): readonly Superarg.option[] => [
 	{
 		key: "-var",
@@ -155,8 +145,11 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-u",
-		kind: Values.value("UNIT", Values.member(args, "counts_events"), (unit) =>
-			choice(units, unit, "Unrecognized unit: "),
+		kind: Values.choice(
+			"UNIT",
+			Values.member(args, "counts_events"),
+			units,
+			"Unrecognized unit: ",
 		),
 		help: "unit (time/event) in which limit and plot period are specified",
 		categories: [Common_args.integration_settings],
@@ -194,14 +187,17 @@ export const options = (args: t): readonly Superarg.option[] => [
 	{
 		key: "--time-independent",
 		kind: Values.flag(Values.member(args, "time_independent")),
-		help: "Disable the use of time is story heuritics (for test suite)",
+		help: "Disable the use of time in story heuristics (for test suite)",
 		categories: [Common_args.debug_mode],
 		level: "Expert",
 	},
 	{
 		key: "-sharing",
-		kind: Values.value("LEVEL", Values.member(args, "sharing"), (level) =>
-			choice(sharing_levels, level, "Unrecognized sharing level: "),
+		kind: Values.choice(
+			"LEVEL",
+			Values.member(args, "sharing"),
+			sharing_levels,
+			"Unrecognized sharing level: ",
 		),
 		help: "Level of sharing computed between patterns during initialization (None/Compatible/Max)",
 		categories: [Common_args.debug_mode],

@@ -11,13 +11,17 @@ import type * as Configuration from "../terms/configuration.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Cli_init from "./cli_init.ts";
 import * as Dialogue from "./dialogue.ts";
-import * as Duvov_files from "./duvov_files.ts";
+import type * as Duvov_files from "./duvov_files.ts";
 import * as Outputs from "./outputs.ts";
 import * as Progress from "./progress.ts";
 
 /** Where somebody types the command. */
 export type terminal = Host.with_files & {
-	/** Lets the terminal do its own work. Answers whether the user wants an end. */
+	/**
+	 * Lets the terminal do its own work. Answers whether the user wants an end. Before the
+	 * first call nothing has to be brought in order: then such a wish ends the program at
+	 * once, whatever it is busy with.
+	 */
 	readonly pause: () => Promise<boolean>;
 	/**
 	 * Shows a line, made for so many columns, until other text comes; absent if nobody
@@ -61,6 +65,11 @@ export async function run(
 		init_l,
 	);
 	let interruptions = 0;
+	const pause = async (): Promise<void> => {
+		Outputs.keep(outputs);
+		if ((await terminal.pause()) && ++interruptions === 2)
+			throw new Failure.Exit(130);
+	};
 	let run: State_interpreter.t | undefined;
 	let seconds = 0;
 	let end_by_user: number | undefined;
@@ -80,11 +89,9 @@ export async function run(
 					conf.report_when_stuck && counter.max_time !== undefined,
 				sharing: settings.sharing,
 			},
-			async () => {
-				if ((await terminal.pause()) && ++interruptions === 2)
-					throw new Failure.Exit(130);
-			},
+			pause,
 		);
+		await pause();
 		if (run.end === undefined)
 			seconds = await go_on(terminal, outputs, conf, run, {
 				is_interactive: settings.interactive,
@@ -99,14 +106,14 @@ export async function run(
 			Outputs.close(outputs, counter, end_by_user);
 		}
 	}
-	const plot =
-		outputs.plot.kind === "Waiting"
-			? ""
-			: `The plot is in ${Duvov_files.path(files, settings.plot.file)}.`;
+	const plot = Outputs.plot_place(outputs);
 	for (const line of [
-		Progress.reason(counter, run.end),
+		Progress.reason(counter, run),
 		Progress.events(counter, seconds),
-		Pp.words(`The seed was ${seed}.`, plot),
+		Pp.words(
+			`The seed was ${seed}.`,
+			Pp.option(plot, (place) => `The plot is in ${place}.`),
+		),
 	])
 		terminal.print(line + Pp.line_break);
 	if (files.failures.length > 0) throw files.failures[0];
@@ -136,6 +143,7 @@ async function go_on(
 		const outcome = State_interpreter.run_slice(run, slice, until);
 		seconds += (performance.now() - start) / 1000;
 		if (outcome === "Over") return seconds;
+		Outputs.keep(outputs);
 		terminal.show_progress?.((columns) =>
 			Progress.line(columns, conf, run.graph.counter, seconds, is_interactive),
 		);

@@ -20,6 +20,8 @@ export type t = {
 	syntax_version: Ast.syntax_version;
 };
 
+const no_mode = { batch: false, interactive: false };
+
 export const defaults = (): t => ({
 	model_files: [],
 	initial_value: undefined,
@@ -27,10 +29,14 @@ export const defaults = (): t => ({
 	plot_period: undefined,
 	plot_file: undefined,
 	output_directory: undefined,
-	batch: false,
-	interactive: false,
+	...no_mode,
 	syntax_version: "V4",
 });
+
+const modes = new Map([
+	["batch", { ...no_mode, batch: true }],
+	["interactive", { ...no_mode, interactive: true }],
+]);
 
 /** Any text but the names of the older syntax means the newer one. */
 const syntax_version_of = (text: string): Ast.syntax_version =>
@@ -46,7 +52,7 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-p",
-		kind: Values.float("PERIOD", Values.member(args, "plot_period")),
+		kind: Values.positive("PERIOD", Values.member(args, "plot_period")),
 		help: "From one point of the plot to the next",
 		categories: [Common_args.integration_settings],
 		level: "Normal",
@@ -74,16 +80,15 @@ export const options = (args: t): readonly Superarg.option[] => [
 	},
 	{
 		key: "-mode",
-		kind: Values.text("MODE", {
-			set: (mode) => {
-				args.batch = mode.toLowerCase() === "batch";
-				args.interactive = mode.toLowerCase() === "interactive";
+		kind: Values.choice(
+			"MODE",
+			{
+				set: (mode) => Object.assign(args, mode),
+				unset: () => Object.assign(args, no_mode),
 			},
-			unset: () => {
-				args.batch = false;
-				args.interactive = false;
-			},
-		}),
+			modes,
+			"Unrecognized mode (batch or interactive): ",
+		),
 		help: "batch: ask nothing and overwrite files; interactive: wait for commands",
 		categories: [Common_args.output],
 		level: "Normal",

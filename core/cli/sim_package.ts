@@ -23,7 +23,7 @@ export type t = {
 };
 
 /** Programs of another format refuse the file. */
-const format = 1;
+const format = 2;
 
 type document = t & {
 	readonly format: number;

@@ -54,6 +54,26 @@ export const number_of = (word: string, name: string): Nbr.t => {
 export const float = (name: string, place: place<number>): Superarg.kind =>
 	value(name, place, (word) => Number(number_of(word, name).value));
 
+/** Greater than 0. */
+export const positive = (name: string, place: place<number>): Superarg.kind =>
+	value(name, place, (word) => {
+		const number = Number(number_of(word, name).value);
+		return number > 0 ? number : refuse(word, `${name}: it has to be above 0`);
+	});
+
+/** One of a few words, in capitals or not. */
+export const choice = <T>(
+	name: string,
+	place: place<T>,
+	choices: ReadonlyMap<string, T>,
+	refusal: string,
+): Superarg.kind =>
+	value(name, place, (word) => {
+		const chosen = choices.get(word.toLowerCase());
+		if (chosen === undefined) throw new Failure.Failure(refusal + word);
+		return chosen;
+	});
+
 export const int = (name: string, place: place<number>): Superarg.kind =>
 	value(name, place, (word) =>
 		/^[-+]?\d+$/.test(word) && Number.isSafeInteger(Number(word))

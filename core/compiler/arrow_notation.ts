@@ -202,13 +202,14 @@ function changed_port(
 ): Ast.port {
 	const port_int_mod = new_state(reading, agent_name, left, right);
 	const port_link_mod = new_link(agent_name, left, right);
-	const port_link = port_link_mod
-		? left.port_link.map((link) => Loc.map_annot(link, without_silence))
-		: left.port_link;
+	const port_link =
+		port_link_mod?.kind === "Bind"
+			? left.port_link.map((link) => Loc.map_annot(link, without_silence))
+			: left.port_link;
 	return { ...left, port_int_mod, port_link, port_link_mod };
 }
 
-/** The older syntax writes nothing at a site that is free. */
+/** The older syntax writes nothing at a site that has to be free to be bound. */
 const without_silence = (link: Ast.link): Ast.link =>
 	link.kind === "ANY_FREE" ? { kind: "FREE" } : link;
 

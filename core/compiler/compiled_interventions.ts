@@ -28,6 +28,8 @@ export function compile(
 			"The time between two alarms has to be greater than 0",
 			range,
 		);
+	const effects = effects_of_modifs(context, labelled, effect);
+	if (effects.length === 0) return idle;
 	if (
 		alarm !== undefined &&
 		condition === undefined &&
@@ -53,8 +55,6 @@ export function compile(
 			),
 		origin,
 	);
-	const effects = effects_of_modifs(context, labelled, effect);
-	if (effects.length === 0) return idle;
 	return {
 		alarm,
 		condition: compiled_condition,
@@ -145,7 +145,8 @@ function modifications(
 				{
 					kind: "Iter_rule",
 					times: Compiled_rules.compile_alg(context, effect.times),
-					rule: applied_rule(context, effect.rule),
+					written: Loc.value(effect.rule),
+					readings: readings(context, effect.rule),
 				},
 			];
 		case "UPDATE":
@@ -222,16 +223,14 @@ function followed(
 	return effects;
 }
 
-function applied_rule(
+function readings(
 	context: Compiled_rules.context,
 	[rule, range]: Loc.annoted<LDuvov.rule>,
-): Primitives.elementary_rule {
+): readonly Primitives.elementary_rule[] {
 	const rules = Compiled_rules.rules_of_ast(context, 0, rule);
-	if (rules.length === 1) return rules[0];
+	if (rules.length > 0) return rules;
 	throw new ExceptionDefn.Malformed_Decl(
-		rules.length === 0
-			? "This can never be done: the rules never make such a bond"
-			: `This can be read in ${rules.length} ways: say what the open bonds lead to`,
+		"This can never be done: the rules never make such a bond",
 		range,
 	);
 }

@@ -85,37 +85,55 @@ export function rules_of_ast(
 			rule.unary_rate.max_distance &&
 			Loc.value(compile_pure_alg(rule.unary_rate.max_distance)),
 	};
-	return Pattern_compiler.connected_components_sum_of_am(
+	const readings = Pattern_compiler.connected_components_sum_of_am(
 		context,
 		rule.mixture,
 		rule.created,
 		(n) =>
 			first_id === undefined ? undefined : { kind: "RULE", id: first_id + n },
-	).map((compiled) => ({
-		...rates(context, compiled.connected_components.length, rate, unary_rate),
+	);
+	const groups = readings.map(
+		({ connected_components }) => connected_components.length,
+	);
+	const rates = rates_by_groups(context, groups, rate, unary_rate);
+	return readings.map((compiled, n) => ({
+		...rates(groups[n]),
 		...compiled,
 		delta_tokens,
 		syntactic_rule,
 	}));
 }
 
-/** Only two patterns can lie in one complex or in two. */
-function rates(
+type rates = Pick<Primitives.elementary_rule, "rate" | "unary_rate">;
+
+/**
+ * Only two groups of agents can lie in one complex or in two. Where a bond is open, they
+ * are one group in some readings of the rule: the partner belongs to both.
+ */
+function rates_by_groups(
 	{ warn }: context,
-	patterns: number,
-	rate: Primitives.elementary_rule["rate"],
-	unary_rate: Primitives.elementary_rule["unary_rate"],
-): Pick<Primitives.elementary_rule, "rate" | "unary_rate"> {
-	if (unary_rate === undefined || patterns === 2) return { rate, unary_rate };
+	groups: readonly number[],
+	rate: rates["rate"],
+	unary_rate: rates["unary_rate"],
+): (groups: number) => rates {
+	if (unary_rate === undefined) return () => ({ rate, unary_rate });
 	const range = Loc.range_of(unary_rate.rate);
-	if (patterns > 2)
+	const most = Math.max(...groups);
+	if (most > 2)
 		throw new ExceptionDefn.Malformed_Decl(
-			`A rate for agents that hang together needs two groups of agents; this rule has ${patterns}`,
+			`A rate for agents that hang together needs two groups of agents; this rule has ${most}`,
 			range,
 		);
-	warn(
-		range,
-		"The agents of this rule always hang together: this rate is its only one",
-	);
-	return { rate: unary_rate.rate, unary_rate: undefined };
+	const always_together = most < 2;
+	if (always_together && groups.length > 0)
+		warn(
+			range,
+			"The agents of this rule always hang together: this rate is its only one",
+		);
+	const within: rates = { rate: unary_rate.rate, unary_rate: undefined };
+	return (groups) =>
+		// Such a partner may still put them too far apart.
+		groups === 2 || (!always_together && unary_rate.max_distance !== undefined)
+			? { rate, unary_rate }
+			: within;
 }

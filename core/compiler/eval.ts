@@ -135,11 +135,13 @@ export async function compile(
 			Compiled_rules.compile_alg(context, expr),
 		),
 	];
-	const initial_state = compile_inits(
-		{ ...context, mistakes },
-		algs,
-		overwrite_init ?? model.init,
-	);
+	const compiled_inits = (init: readonly LDuvov_compiler.init_statement[]) =>
+		compile_inits({ ...context, mistakes }, algs, init);
+	const own_state = compiled_inits(model.init);
+	const initial_state =
+		overwrite_init === undefined
+			? own_state
+			: replaced(own_state, compiled_inits(overwrite_init));
 	Mistakes.refuse(mistakes, model.filenames);
 	// A plot always has something that moves on.
 	if (
@@ -232,6 +234,22 @@ export function compile_inits(
 		return [Compiled_rules.compile_alg(context, copies), rule];
 	});
 }
+
+/**
+ * The second state in the place of the first, whose bonds stay, in no copies: what a
+ * model can bind is known from all that it has.
+ */
+export const replaced = (
+	initial_state: Model.initial_state,
+	other: Model.initial_state,
+): Model.initial_state => [
+	...initial_state
+		.filter(([, { inserted }]) =>
+			inserted.some(({ kind }) => kind === "Linked"),
+		)
+		.map(([, rule]): Model.initial_state[number] => [Alg_expr.int(0), rule]),
+	...other,
+];
 
 /** The same with so many times as much of everything, if there is a factor. */
 export function rescaled(

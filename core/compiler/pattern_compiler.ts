@@ -94,7 +94,7 @@ export function pattern_count(
 	origin?: Operator.rev_dep,
 ): Primitives.pattern_count {
 	const { contact_map, pre_env } = context;
-	let combinations: Primitives.pattern_count = [[]];
+	let combinations: Primitives.pattern_count["combinations"] = [[]];
 	for (const group of groups(mixture)) {
 		const alternatives = Open_bonds.complete(contact_map, group);
 		context.report?.(print_alternatives(pre_env, alternatives, []));
@@ -105,7 +105,7 @@ export function pattern_count(
 			counted.map((patterns) => [...others, ...patterns]),
 		);
 	}
-	return combinations;
+	return { written: mixture, combinations };
 }
 
 /** The agents that hang together by the bonds that were written. */

@@ -94,9 +94,10 @@ export const rule = {
 } as const;
 
 /**
- * What the older syntax writes otherwise: `x~u!1` `x!_` `x!y.B` `x~?` `x?`, and
- * changes as in `x~u/~p!1/.` `c=2/+=1`. A site with no mark for its link is free. A
- * line is a statement, unless a backslash ends it.
+ * What the older syntax writes otherwise: `x~u!1` `x!.` `x!_` `x!y.B` `x~?` `x?`, and
+ * changes as in `x~u/~p!1/.` `c=2/+=1`. Of a site with no mark for its link nothing is
+ * said, but a rule only binds it where it is free. A line is a statement, unless a
+ * backslash ends it.
  */
 export const older = {
 	state: "~",

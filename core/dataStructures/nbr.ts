@@ -218,9 +218,21 @@ export function to_float(x: t): number | undefined {
 export const to_int = (x: t): number =>
 	x.kind === "I64" ? Number(BigInt.asIntN(32, x.value)) : x.value | 0;
 
+/**
+ * How many things the number stands for. That is its integer part, but what is within a
+ * rounding error of an integer is that integer: 0.29 * 100 gives a little less than 29.
+ */
+export function to_count(x: t): number {
+	const value = Number(x.value);
+	const nearest = Math.round(value);
+	return Math.abs(value - nearest) <= 1e-12 * Math.abs(nearest)
+		? nearest
+		: Math.trunc(value);
+}
+
 /** Applies the function as many times as the number says. */
 export function iteri<A>(times: t, start: A, f: (acc: A, i: number) => A): A {
-	const end = Math.trunc(Number(times.value));
+	const end = to_count(times);
 	let acc = start;
 	for (let i = 0; i < end; i++) acc = f(acc, i);
 	return acc;

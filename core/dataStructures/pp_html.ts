@@ -1,9 +1,14 @@
 /** Pages that open by themselves in a browser. */
 import type * as Json from "./json.ts";
 
-/** Text as it has to stand in a page to be shown as it is. */
+/**
+ * Text as it has to stand in a page or picture to be shown as it is. Control
+ * characters can't be shown, and a picture that holds one can't be opened.
+ */
 export const escaped = (text: string): string =>
-	text.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`);
+	text
+		.replace(/(?![\t\n\r])[\p{Cc}\ufffe\uffff]/gu, "\ufffd")
+		.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`);
 
 /** Everything but the addresses is HTML and goes into the page unchanged. */
 type page = {

@@ -209,7 +209,7 @@ export function string_split_on_char(
 		: [text.slice(0, at), text.slice(at + mark.length)];
 }
 
-const extension = (file: string): string =>
+export const extension = (file: string): string =>
 	/[^./\\](\.[^./\\]*)$/.exec(file)?.[1] ?? "";
 
 export function chop_suffix_or_extension(file: string, ending: string): string {
@@ -218,23 +218,37 @@ export function chop_suffix_or_extension(file: string, ending: string): string {
 }
 
 /**
- * A file name that is not taken: the plain one, then with the optional part, then
- * with a number as well.
+ * Names for a file: the plain one, then with the optional part, then with a number as
+ * well. By name, `numbers` has the first that nobody was given yet.
  */
+export function* possible_names(
+	name: string,
+	optional_part = "",
+	ending = extension(name),
+	numbers = new Map<string, number>(),
+): Generator<string, never> {
+	let base = chop_suffix_or_extension(name, ending);
+	yield base + ending;
+	if (optional_part !== "") {
+		base += `_${optional_part}`;
+		yield base + ending;
+	}
+	for (;;) {
+		const number = numbers.get(base + ending) ?? 0;
+		numbers.set(base + ending, number + 1);
+		yield `${base}~${number}${ending}`;
+	}
+}
+
+/** The first of these names that is not taken. */
 export function find_available_name(
 	name: string,
 	already_there: (file: string) => boolean,
-	optional_part = "",
-	ending = extension(name),
+	optional_part?: string,
+	ending?: string,
 ): string {
-	let base = chop_suffix_or_extension(name, ending);
-	if (!already_there(base + ending)) return base + ending;
-	if (optional_part !== "") {
-		base += `_${optional_part}`;
-		if (!already_there(base + ending)) return base + ending;
-	}
-	for (let v = 0; ; v++) {
-		const file = `${base}~${v}${ending}`;
-		if (!already_there(file)) return file;
-	}
+	const names = possible_names(name, optional_part, ending);
+	let file = names.next().value;
+	while (already_there(file)) file = names.next().value;
+	return file;
 }

@@ -7,15 +7,26 @@ import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp_html from "../dataStructures/pp_html.ts";
 import * as Plot from "../simulation/plot.ts";
 
+/** However long a run is, it takes no more room than what can be seen of its plot. */
 export type store = {
-	/** Where the picture goes when the run is over. */
-	readonly file: string;
 	/** Names the columns; the first is the time. */
 	readonly legend: readonly string[];
-	readonly points: (readonly Nbr.t[])[];
+	/** By observable, as the legend numbers them. */
+	readonly curves: (readonly point[])[];
+	/** The points that have come since the curves were thinned out. */
+	latest: (readonly Nbr.t[])[];
 };
 
-type size = readonly [width: number, height: number];
+/** A value that is a number. */
+type point = { readonly time: Nbr.t; readonly value: Nbr.t };
+
+type format = {
+	readonly width: number;
+	readonly height: number;
+	readonly border: number;
+	/** How much larger than that it is shown. */
+	readonly zoom: number;
+};
 
 /** Told apart by those who see few colours, too. */
 const colours = [
@@ -97,51 +108,88 @@ function graduations({ min, count, step }: graduation): readonly number[] {
 
 // Points
 
-type place = {
-	readonly x: number;
-	readonly y: number;
-	readonly time: Nbr.t;
-	readonly value: Nbr.t;
-};
+export const create = (legend: readonly string[]): store => ({
+	legend,
+	curves: legend.map(() => []),
+	latest: [],
+});
 
-const finite = (number: Nbr.t): number | undefined => {
-	const value = Nbr.to_float(number);
+/** The time, then the value of each observable. */
+export function add(store: store, line: readonly Nbr.t[]): void {
+	store.latest.push(line);
+	if (store.latest.length === lines_at_once) gather(store);
+}
+
+const lines_at_once = 5000;
+
+/** More than a picture has pixels, so that none of it can be missed. */
+const columns = 2000;
+
+/** Adds the latest points to the curves. */
+function gather(store: store): void {
+	const { curves, latest } = store;
+	curves.forEach((curve, i) => {
+		if (i === 0) return;
+		const points = [...curve];
+		for (const line of latest)
+			if (finite(line[i]) !== undefined)
+				points.push({ time: line[0], value: line[i] });
+		if (points.length === 0) return;
+		const start = time_of(points[0]);
+		const width = (time_of(points[points.length - 1]) - start) / columns || 1;
+		curves[i] = outline(
+			points,
+			(point) => (time_of(point) - start) / width,
+			value_of,
+		);
+	});
+	store.latest = [];
+}
+
+function finite(number: Nbr.t | undefined): number | undefined {
+	const value = number && Nbr.to_float(number);
 	return Number.isFinite(value) ? value : undefined;
-};
+}
+
+const time_of = ({ time }: point): number => finite(time) ?? 0;
+
+const value_of = ({ value }: point): number => Number(value.value);
 
 /**
  * Of points that share a column of the picture, the first, the lowest, the highest
  * and the last look like all of them.
  */
-function visible(places: readonly place[]): readonly place[] {
-	const seen: place[] = [];
-	for (let from = 0; from < places.length; ) {
-		const column = Math.floor(places[from].x);
-		let to = from;
+function outline<T>(
+	points: readonly T[],
+	x_of: (point: T) => number,
+	y_of: (point: T) => number,
+): readonly T[] {
+	const seen: T[] = [];
+	for (let from = 0; from < points.length; ) {
+		const column = Math.floor(x_of(points[from]));
+		let to = from + 1;
 		let low = from;
 		let high = from;
-		for (; to < places.length && Math.floor(places[to].x) === column; to++) {
-			if (places[to].y > places[low].y) low = to;
-			if (places[to].y < places[high].y) high = to;
+		for (; to < points.length; to++) {
+			if (Math.floor(x_of(points[to])) !== column) break;
+			if (y_of(points[to]) < y_of(points[low])) low = to;
+			if (y_of(points[to]) > y_of(points[high])) high = to;
 		}
 		const kept = new Set([from, low, high, to - 1]);
-		for (const i of [...kept].sort((a, b) => a - b)) seen.push(places[i]);
+		for (const i of [...kept].sort((a, b) => a - b)) seen.push(points[i]);
 		from = to;
 	}
 	return seen;
 }
 
 /** The smallest and the greatest value; 0 is one of them unless it is far away. */
-function extent(points: store["points"]): readonly [number, number] {
+function extent(curves: store["curves"]): readonly [number, number] {
 	let min = Number.POSITIVE_INFINITY;
 	let max = Number.NEGATIVE_INFINITY;
-	for (const point of points)
-		for (let i = 1; i < point.length; i++) {
-			const value = finite(point[i]);
-			if (value === undefined) continue;
-			min = Math.min(min, value);
-			max = Math.max(max, value);
-		}
+	for (const point of curves.flat()) {
+		min = Math.min(min, value_of(point));
+		max = Math.max(max, value_of(point));
+	}
 	if (min > max) return [0, 1];
 	const range = max - min;
 	return [
@@ -157,6 +205,19 @@ const font_size = 12;
 /** About as wide as the text will be. */
 const width_of = (text: string): number => 0.58 * font_size * text.length;
 
+/** Names of observables often begin alike and differ in their ends. */
+function shortened(name: string, width: number): string {
+	const characters = [...name];
+	const room = Math.floor(width / width_of("m"));
+	return characters.length <= room
+		? name
+		: [
+				...characters.slice(0, Math.ceil(room / 2) - 1),
+				"…",
+				...characters.slice(-Math.floor(room / 2)),
+			].join("");
+}
+
 const text = (x: number, y: number, attributes: string, content: string) =>
 	`<text x="${pixels(x)}" y="${pixels(y)}" ${attributes}>${Pp_html.escaped(content)}</text>\n`;
 
@@ -170,22 +231,26 @@ const below = 'text-anchor="middle" dy=".8em"';
 const marker_distance = 16;
 
 function draw(
-	[w, h]: size,
-	border: number,
+	store: store,
+	{ width: w, height: h, border, zoom }: format,
 	sink: Json.sink,
-	{ legend, points }: store,
 ): void {
-	const longest = Math.max(0, ...legend.slice(1).map(width_of));
-	const legend_width = Math.min(longest, w / 4);
+	gather(store);
+	const { legend, curves } = store;
+	const names = legend.map((name) => shortened(name, w / 3));
+	const legend_width = Math.max(0, ...names.slice(1).map(width_of));
 	const top = border;
 	const zero_h = h - border - 2 * font_size - 8;
 	const data_h = zero_h - top;
-	const vertical = round_graduation(data_h, 40, ...extent(points));
+	const vertical = round_graduation(data_h, 40, ...extent(curves));
 	const levels = graduations(vertical);
 	const level_texts = levels.map((level) => Nbr.short_text(level, 6));
 	const zero_w = border + 8 + Math.max(...level_texts.map(width_of));
 	const data_w = w - 15 - legend_width - 20 - zero_w;
-	const end = points.reduce((t, [time]) => Math.max(t, finite(time) ?? 0), 0);
+	const end = Math.max(
+		0,
+		...curves.flatMap((curve) => curve.slice(-1)).map(time_of),
+	);
 	const horizontal = round_graduation(data_w, 70, 0, end);
 	const times = graduations(horizontal);
 	const t_max = horizontal.max;
@@ -194,7 +259,7 @@ function draw(
 		zero_h - ((value - vertical.min) * data_h) / (vertical.max - vertical.min);
 
 	sink(
-		`<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}" viewBox="0 0 ${w} ${h}" font-family="sans-serif" font-size="${font_size}">\n`,
+		`<svg xmlns="http://www.w3.org/2000/svg" width="${w * zoom}" height="${h * zoom}" viewBox="0 0 ${w} ${h}" font-family="sans-serif" font-size="${font_size}">\n`,
 	);
 	sink("<style>.marks path:hover { opacity: 1 }</style>\n");
 	sink(`<rect width="${w}" height="${h}" fill="white"/>\n`);
@@ -219,22 +284,24 @@ function draw(
 
 	for (let i = 1; i < legend.length; i++) {
 		const y = 10 + 15 * (i - 1);
-		const room = Math.floor(legend_width / width_of("m"));
-		const name =
-			legend[i].length > room + 1 ? `${legend[i].slice(0, room)}…` : legend[i];
 		sink(`<g fill="${colour(i)}"><title>${Pp_html.escaped(legend[i])}</title>`);
 		sink(`<path d="${marker(i, w - 7, y)}"/>`);
-		sink(`${text(w - 15, y, left, name)}</g>\n`);
+		sink(`${text(w - 15, y, left, names[i])}</g>\n`);
 	}
 
 	for (let i = 1; i < legend.length; i++) {
-		const places = points.flatMap((point) => {
-			const value = point[i] && finite(point[i]);
-			if (value === undefined) return [];
-			const x = x_of(finite(point[0]) ?? 0);
-			return [{ x, y: y_of(value), time: point[0], value: point[i] }];
-		});
-		draw_curve(sink, i, legend[i], visible(places));
+		const x = (point: point): number => x_of(time_of(point));
+		const y = (point: point): number => y_of(value_of(point));
+		draw_curve(
+			sink,
+			i,
+			legend[i],
+			outline(curves[i], x, y).map((point) => ({
+				...point,
+				x: x(point),
+				y: y(point),
+			})),
+		);
 	}
 	sink("</svg>");
 }
@@ -243,7 +310,7 @@ function draw_curve(
 	sink: Json.sink,
 	series: number,
 	name: string,
-	places: readonly place[],
+	places: readonly (point & { readonly x: number; readonly y: number })[],
 ): void {
 	const curve = places.map(({ x, y }) => `${pixels(x)} ${pixels(y)}`);
 	sink(`<g id="curve_${series - 1}" class="marks" fill="${colour(series)}">\n`);
@@ -263,22 +330,29 @@ function draw_curve(
 	sink("</g>\n");
 }
 
-const size_of_width = (width: number): size => [
-	width,
-	Math.trunc(width / Math.SQRT2),
-];
+const height_of_width = (width: number): number =>
+	Math.trunc(width / Math.SQRT2);
 
 export function to_string(store: store, width = 800): string {
 	const chunks: string[] = [];
-	draw(size_of_width(width), 10, (chunk) => chunks.push(chunk), store);
+	const height = height_of_width(width);
+	draw(store, { width, height, border: 10, zoom: 1 }, (chunk) =>
+		chunks.push(chunk),
+	);
 	return `${chunks.join("")}\n`;
 }
 
-/** Writes a document of its own, as high as the legend needs. */
+/**
+ * Writes a document of its own, as high as the legend needs. Its letters are large
+ * enough for a slide.
+ */
 export function to_file(store: store, sink: Json.sink): void {
-	const [width, height] = size_of_width(1000);
-	const size: size = [width, Math.max(height, 15 * store.legend.length + 10)];
+	const width = 640;
+	const height = Math.max(
+		height_of_width(width),
+		15 * store.legend.length + 10,
+	);
 	sink('<?xml version="1.0" encoding="utf-8"?>\n');
-	draw(size, 20, sink, store);
+	draw(store, { width, height, border: 15, zoom: 1.5 }, sink);
 	sink("\n");
 }

@@ -130,15 +130,16 @@ function print_port(port: Ast.port): string {
 			port_int.map(([state]) => state ?? Marks.any_state).join(Pp.space) +
 				Pp.option(port_int_mod, Loc.value, Marks.becomes),
 		);
-	if (port_link.length > 0 || port_link_mod !== undefined)
-		text += Marks.within(
+	return (
+		text +
+		Marks.within_unless_empty(
 			Marks.in_link,
 			port_link
 				.map(([link]) => LDuvov.print_link(link, link_printers))
 				.join(Pp.space) +
 				Pp.option(port_link_mod, print_link_mod, Marks.becomes),
-		);
-	return text;
+		)
+	);
 }
 
 const print_link_mod = (mod: Ast.link_mod): string =>

@@ -14,7 +14,8 @@ export const make = (text: string): t => ({
 	text,
 	at: 0,
 	line: 1,
-	line_start: 0,
+	// A mark of the encoding that some editors put in front is no character of the line.
+	line_start: text.startsWith("\ufeff") ? 1 : 0,
 });
 
 /**

@@ -56,13 +56,21 @@ const may_follow_state = (reader: Reader.t): boolean =>
 		Marks.sites[1],
 	]);
 
+/** Without a mark nothing is tested, but what the rule binds has to be free. */
 function link(
 	reader: Reader.t,
 	[, place]: Loc.annoted<string>,
 ): Loc.annoted<Ast.link> {
 	if (Reader.sees_mark(reader, any))
 		return [{ kind: "ANY" }, Reader.take_range(reader)];
-	if (!Reader.accept(reader, link_mark)) return [{ kind: "FREE" }, place];
+	if (!Reader.accept(reader, link_mark)) {
+		const is_bound_now =
+			Reader.sees_mark(reader, Marks.becomes) &&
+			Reader.sees(reader, "integer", 1);
+		return [{ kind: is_bound_now ? "FREE" : "ANY_FREE" }, place];
+	}
+	if (Reader.sees_mark(reader, Marks.link.free))
+		return [{ kind: "FREE" }, Reader.take_range(reader)];
 	if (Reader.sees_mark(reader, Marks.link.some))
 		return [{ kind: "SOME" }, Reader.take_range(reader)];
 	if (Reader.sees(reader, "name")) return Site4.link_type(reader);

@@ -4,27 +4,31 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_groups from "../dataStructures/random_groups.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as Random_tree from "../dataStructures/random_tree.ts";
 import * as Model from "../terms/model.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Graph_state from "./graph_state.ts";
+import * as Roots from "./roots.ts";
 import * as Unary_instances from "./unary_instances.ts";
 import * as Waiting from "./waiting.ts";
 
 export const activity = ({ activities }: Graph_state.t): number =>
-	Random_tree.total(activities.activity_tree);
+	Random_groups.total(activities.activity_tree);
 
 /**
  * Draws when the next event takes place. Rules fire at random, at the sum of their
  * activities; without any there is no next event.
  */
-export function draw_time({
-	activities,
-	counter,
-	random_state,
-}: Graph_state.t): void {
-	const activity = Random_tree.total(activities.activity_tree);
+export function draw_time(graph: Graph_state.t): void {
+	const { counter, random_state } = graph;
+	const { activity_tree } = graph.activities;
+	const activity = Random_groups.total(activity_tree);
+	if (
+		activity === Number.POSITIVE_INFINITY &&
+		activity_tree.tree.infinite.size === 0
+	)
+		refuse_sum(graph, most_active(graph));
 	counter.next_time =
 		activity === 0
 			? Number.POSITIVE_INFINITY
@@ -38,14 +42,19 @@ export function update_outdated_activities(
 	graph: Graph_state.t,
 	store?: store,
 ): void {
-	const { rules } = graph.outdated_elements;
 	if (graph.roots.mod_connectivity_store.length > 0) update_complexes(graph);
-	for (let i = 0; i < rules.length; i++) {
-		const rule = rules.items[i];
-		if (store === undefined) update_rule(graph, rule);
-		else update_and_tell(graph, rule, store);
-	}
+	if (graph.outdated_elements.groups.length > 0)
+		tell_members(graph, store !== undefined);
+	if (store === undefined) update(graph);
+	else update_and_tell(graph, store);
+}
+
+function update(graph: Graph_state.t): void {
+	const { rules, groups } = graph.outdated_elements;
+	for (let i = 0; i < rules.length; i++) update_rule(graph, rules.items[i]);
+	for (let i = 0; i < groups.length; i++) update_group(graph, groups.items[i]);
 	Waiting.clear(rules);
+	Waiting.clear(groups);
 }
 
 function update_complexes(graph: Graph_state.t): void {
@@ -59,19 +68,98 @@ function update_complexes(graph: Graph_state.t): void {
 }
 
 function update_rule(graph: Graph_state.t, rule: number): void {
-	const { activities, matchings_of_rule, unary } = graph;
+	const { matchings_of_rule, changes } = graph;
+	const within = graph.unary[rule];
+	if (within !== undefined) update_distance(graph, within);
+	// What is listed stays true while nothing but time goes by.
+	if (
+		matchings_of_rule.size > 0 &&
+		matchings_of_rule.get(rule)?.changes !== changes
+	)
+		matchings_of_rule.delete(rule);
+	store_instances(graph, rule);
+	if (within !== undefined) store_activity(graph, 2 * rule + 1, within.number);
+}
+
+/** In how many ways the patterns of the rule can be combined, or the rule applied. */
+export function instances(
+	{ activities, matchings_of_rule, roots }: Graph_state.t,
+	rule: number,
+): number {
+	if (matchings_of_rule.size > 0) {
+		const listed = matchings_of_rule.get(rule);
+		if (listed !== undefined) return listed.count;
+	}
 	const { patterns, first_pattern } = activities;
-	const { sizes } = graph.roots.roots_of_patterns;
-	if (matchings_of_rule.size > 0) matchings_of_rule.delete(rule);
+	const { sizes } = roots.roots_of_patterns;
 	// Two rules may well have more pairs of agents between them than 32 bits can hold.
-	let instances = 1;
+	let count = 1;
 	for (let i = first_pattern[rule]; i < first_pattern[rule + 1]; i++)
-		instances *= sizes[patterns[i]];
-	store_activity(graph, 2 * rule, instances);
-	const within = unary[rule];
-	if (within === undefined) return;
-	update_distance(graph, within);
-	store_activity(graph, 2 * rule + 1, within.number);
+		count *= sizes[patterns[i]];
+	return count;
+}
+
+/** Follows the number of instances of the rule that are not within one complex. */
+export function store_instances(graph: Graph_state.t, rule: number): void {
+	const group = graph.activities.activity_tree.group_of[2 * rule];
+	const count = instances(graph, rule);
+	if (group === Random_groups.no_group) store_activity(graph, 2 * rule, count);
+	else store_share(graph, rule, group, count);
+}
+
+/** The activity of a rule in a group, for each instance of the shared pattern. */
+function store_share(
+	graph: Graph_state.t,
+	rule: number,
+	group: number,
+	count: number,
+): void {
+	const { activities, outdated_elements, roots } = graph;
+	const { activity_tree, groups } = activities;
+	const shared = Roots.number(roots, groups[group].pattern);
+	Waiting.add(outdated_elements.groups, group);
+	// Without any instance, the rate may be no number.
+	if (shared === 0)
+		Waiting.add(
+			outdated_elements.put_off[group],
+			activity_tree.places[2 * rule],
+		);
+	else
+		Random_groups.add_share(
+			activity_tree,
+			2 * rule,
+			activity_of(graph, 2 * rule, count / shared),
+		);
+}
+
+/** Adds the rules of a group that have to be looked at one by one. */
+function tell_members(graph: Graph_state.t, is_recorded: boolean): void {
+	const { activities, outdated_elements, matchings_of_rule, roots } = graph;
+	const { rules, groups, put_off } = outdated_elements;
+	for (let i = 0; i < groups.length; i++) {
+		const group = groups.items[i];
+		const { pattern, rules: members } = activities.groups[group];
+		if (is_recorded) for (const rule of members) Waiting.add(rules, rule);
+		const waiting = put_off[group];
+		if (waiting.length > 0 && Roots.number(roots, pattern) > 0) {
+			for (let j = 0; j < waiting.length; j++)
+				Waiting.add(rules, members[waiting.items[j]]);
+			Waiting.clear(waiting);
+		}
+	}
+	for (const rule of matchings_of_rule.keys()) {
+		const group = activities.activity_tree.group_of[2 * rule];
+		if (group !== Random_groups.no_group && groups.is_listed[group] === 1)
+			Waiting.add(rules, rule);
+	}
+}
+
+function update_group(graph: Graph_state.t, group: number): void {
+	const { activity_tree, groups } = graph.activities;
+	const shared = Roots.number(graph.roots, groups[group].pattern);
+	const activity = Random_groups.set_factor(activity_tree, group, shared);
+	if (activity === Number.POSITIVE_INFINITY)
+		refuse_sum(graph, most_active(graph));
 }
 
 function update_distance(
@@ -81,48 +169,60 @@ function update_distance(
 	const distance = Graph_state.max_distance(graph, instances.program);
 	if (distance === instances.distance) return;
 	instances.distance = distance;
+	graph.matchings_of_rule.delete(instances.rule);
 	Unary_instances.update_all(instances, graph);
 }
 
-function update_and_tell(
-	graph: Graph_state.t,
-	rule: number,
-	store: store,
-): void {
-	const { activity_tree } = graph.activities;
-	const { syntactic_rule, unary_rate } = graph.model.rules[rule];
-	const before = Random_tree.find(activity_tree, 2 * rule);
-	const before_within = Random_tree.find(activity_tree, 2 * rule + 1);
-	update_rule(graph, rule);
-	store(syntactic_rule, before, activity_of_slot(graph, 2 * rule));
-	if (unary_rate !== undefined)
-		store(syntactic_rule, before_within, activity_of_slot(graph, 2 * rule + 1));
+function update_and_tell(graph: Graph_state.t, store: store): void {
+	const { model, activities, outdated_elements } = graph;
+	const { items, length } = outdated_elements.rules;
+	const slots = [...items.subarray(0, length)].flatMap((rule) =>
+		model.rules[rule].unary_rate === undefined
+			? [2 * rule]
+			: [2 * rule, 2 * rule + 1],
+	);
+	const before = slots.map((slot) =>
+		Random_groups.find(activities.activity_tree, slot),
+	);
+	update(graph);
+	slots.forEach((slot, i) => {
+		const { syntactic_rule } = model.rules[slot >> 1];
+		store(syntactic_rule, before[i], activity_of_slot(graph, slot));
+	});
 }
 
 const activity_of_slot = (
 	{ activities: { activity_tree } }: Graph_state.t,
 	slot: number,
 ): number =>
-	Random_tree.is_infinite(activity_tree, slot)
+	Random_groups.is_infinite(activity_tree, slot)
 		? Number.POSITIVE_INFINITY
-		: Random_tree.find(activity_tree, slot);
+		: Random_groups.find(activity_tree, slot);
 
 /** The slot has so many instances now. */
-export function store_activity(
+export const store_activity = (
 	graph: Graph_state.t,
 	slot: number,
 	instances: number,
-): void {
-	const { outdated_elements, activities } = graph;
-	if (instances === 0) Random_tree.add(activities.activity_tree, slot, 0);
-	else {
-		if (outdated_elements.rates[slot] === 1) update_rate(graph, slot);
-		Random_tree.add(
-			activities.activity_tree,
-			slot,
-			activities.rates[slot] * instances,
-		);
-	}
+): void =>
+	Random_groups.add(
+		graph.activities.activity_tree,
+		slot,
+		activity_of(graph, slot, instances),
+	);
+
+function activity_of(
+	graph: Graph_state.t,
+	slot: number,
+	instances: number,
+): number {
+	if (instances === 0) return 0;
+	if (graph.outdated_elements.rates[slot] === 1) update_rate(graph, slot);
+	const rate = graph.activities.rates[slot];
+	const activity = rate * instances;
+	if (activity === Number.POSITIVE_INFINITY && rate < activity)
+		refuse_sum(graph, slot);
+	return activity;
 }
 
 function update_rate(graph: Graph_state.t, slot: number): void {
@@ -136,16 +236,38 @@ function update_rate(graph: Graph_state.t, slot: number): void {
 	graph.outdated_elements.rates[slot] = 0;
 }
 
+function most_active({ activities }: Graph_state.t): number {
+	const { activity_tree, rates } = activities;
+	let most = 0;
+	for (let slot = 1; slot < rates.length; slot++)
+		if (
+			Random_groups.find(activity_tree, slot) >
+			Random_groups.find(activity_tree, most)
+		)
+			most = slot;
+	return most;
+}
+
+/** Each rate is finite, but no time could be drawn for all instances together. */
+const refuse_sum = (graph: Graph_state.t, slot: number): never =>
+	refuse_rate(
+		graph,
+		slot,
+		graph.activities.rates[slot],
+		", and all rates together are more than a number can hold",
+	);
+
 function refuse_rate(
 	{ model, counter }: Graph_state.t,
 	slot: number,
 	rate: number,
+	reason = "",
 ): never {
 	const is_unary = slot % 2 === 1;
 	const { syntactic_rule } = model.rules[slot >> 1];
 	throw new ExceptionDefn.Malformed_Decl(
 		`At time ${Nbr.short_text(counter.time)} the ${is_unary ? "unary " : ""}rate ` +
-			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}`,
+			`of rule ${Model.print_rule(model, slot >> 1)} is ${Nbr.short_text(rate)}${reason}`,
 		Model.get_ast_rule_rate_pos(model, is_unary, syntactic_rule),
 	);
 }

@@ -119,7 +119,7 @@ function fraction(
 export const tracked_events = ({ stories }: t): number | undefined =>
 	stories < 0 ? undefined : stories + 1;
 
-export const null_events = ({ stat }: t): number =>
+export const null_events = ({ stat }: Pick<t, "stat">): number =>
 	stat.consecutive_blocked +
 	stat.no_more_binary +
 	stat.no_more_unary +
@@ -179,8 +179,16 @@ const due_time = (
 /** Within this time no more plot points fall due than can be written in a moment. */
 export const longest_step = ({ plot_period, next_point }: t): number =>
 	plot_period.kind === "DT" && next_point < Number.POSITIVE_INFINITY
-		? 1000 * plot_period.time
+		? 100 * plot_period.time
 		: Number.POSITIVE_INFINITY;
+
+/**
+ * Within this time, what reads the clock hardly changes: a small share of what the plot
+ * shows as one step, or of a unit of time.
+ */
+export const short_step = ({ plot_period }: t): number =>
+	(plot_period.kind === "DT" && plot_period.time > 0 ? plot_period.time : 1) /
+	100;
 
 /**
  * A time that is still to come, but before this one. It has no more digits than it
@@ -227,7 +235,7 @@ export function one_null_event(
 // Text and JSON
 
 /** One line for each figure. */
-export function print_efficiency(counter: t): string {
+export function print_efficiency(counter: Pick<t, "stat" | "events">): string {
 	const { stat, events } = counter;
 	const all = null_events(counter) + stat.time_correction;
 	if (all === 0) return "";

@@ -2,6 +2,7 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
@@ -26,8 +27,9 @@ export function prepare(
 ): void {
 	for (const effect of effects)
 		if (effect.kind === "Iter_rule")
-			for (const pattern of effect.rule.connected_components)
-				Root_sets.sort(roots.roots_of_patterns, pattern);
+			for (const { connected_components } of effect.readings)
+				for (const pattern of connected_components)
+					Root_sets.sort(roots.roots_of_patterns, pattern);
 }
 
 /** `name` tells where the effect comes from. Answers whether it stops the run. */
@@ -66,7 +68,7 @@ export function do_modification(
 				graph.outputs({
 					kind: "Print",
 					file_line_name: text(effect.file),
-					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+					file_line_text: `Stopped at time ${Nbr.short_text(counter.time)}, after ${Pp.counted(counter.events, "event")}`,
 				});
 			return true;
 		case "Cflow_on":
@@ -104,15 +106,15 @@ function apply_times(
 	graph: Graph_state.t,
 	{
 		times,
-		rule,
+		readings,
 	}: Extract<Interventions.modification, { readonly kind: "Iter_rule" }>,
 	name: string,
 ): void {
 	const origin: Trace.event_kind = { kind: "Intervention", name };
-	const count = Number(Graph_state.value_alg(graph, Loc.value(times)).value);
+	const count = Nbr.to_count(Graph_state.value_alg(graph, Loc.value(times)));
 	if (
 		count === Number.POSITIVE_INFINITY &&
-		rule.connected_components.length === 0
+		readings[0].connected_components.length === 0
 	)
 		throw new ExceptionDefn.Malformed_Decl(
 			"What needs nothing can't be done without end",
@@ -120,7 +122,7 @@ function apply_times(
 		);
 	for (let i = 1; i <= count; i++)
 		// Where there is no instance now there is none later on.
-		if (!Rule_interpreter.force_rule(graph, rule, origin)) break;
+		if (!Rule_interpreter.force_rule(graph, readings, origin)) break;
 	record(graph);
 }
 

@@ -21,7 +21,6 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
-import * as Decompiler from "../terms/decompiler.ts";
 import * as Interventions from "../terms/interventions.ts";
 import type * as Model from "../terms/model.ts";
 import * as Primitives from "../terms/primitives.ts";
@@ -30,7 +29,10 @@ import * as Graph_state from "./graph_state.ts";
 import * as State_interpreter from "./state_interpreter.ts";
 import * as Transformations from "./transformations.ts";
 
-/** Performs the effects at once. Answers them as compiled, and whether they end the run. */
+/**
+ * Performs the effects at once, all or none. Answers those that have taken place, as
+ * compiled, and whether they end the run.
+ */
 export function do_interactive_directives(
 	run: State_interpreter.t,
 	effects: readonly Ast.modif_expr[],
@@ -51,10 +53,13 @@ export function do_interactive_directives(
 		model.ast_rules,
 		(label) => counted_by(model, label),
 	);
-	const compiled = Mistakes.each(mistakes, translated, (effect) =>
+	const all = Mistakes.each(mistakes, translated, (effect) =>
 		Compiled_interventions.effects_of_modifs(context, labelled, [effect]),
 	).flat();
 	Mistakes.refuse(mistakes);
+	// What comes after the end of the run never takes place.
+	const end = all.findIndex(({ kind }) => kind === "Stop");
+	const compiled = end === -1 ? all : all.slice(0, end + 1);
 	if (compiled.length === 0) return { effects: compiled, is_stopped: false };
 	keep_instances(
 		run,
@@ -104,16 +109,12 @@ const typing = ({
 });
 
 function counted_by(
-	{ algs, domain }: Model.t,
+	{ algs }: Model.t,
 	label: string,
 ): ReturnType<Compiled_interventions.labelled> {
 	const id = algs.finder.get(label);
 	const definition = id === undefined ? id : algs.decls[id][1][0];
-	return definition?.kind === "Pattern_count"
-		? definition.mix.map((patterns) =>
-				Decompiler.mixture_of_patterns(domain, patterns),
-			)
-		: [];
+	return definition?.kind === "Pattern_count" ? [definition.mix.written] : [];
 }
 
 /** From now on the run keeps the instances of these patterns. */

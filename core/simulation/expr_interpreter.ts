@@ -222,7 +222,7 @@ export function compile(
 					code.push(token, next.id);
 					break;
 				case "Pattern_count":
-					ahead.push(...count(next.mix).reverse());
+					ahead.push(...count(next.mix.combinations).reverse());
 					break;
 				case "State":
 					code.push(
@@ -244,7 +244,7 @@ export function compile(
 
 /** Each alternative has as many instances as its patterns can be combined. */
 function count(
-	alternatives: Primitives.pattern_count,
+	alternatives: Primitives.pattern_count["combinations"],
 ): (node | readonly number[])[] {
 	const int = (value: number): node => ({ kind: "Const", value: Nbr.I(value) });
 	if (alternatives.length === 0) return [int(0)];

@@ -9,8 +9,8 @@
 import * as Failure from "../dataStructures/failure.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_groups from "../dataStructures/random_groups.ts";
 import type * as Random_state from "../dataStructures/random_state.ts";
-import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Agent from "../site_graphs/agent.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
@@ -31,6 +31,7 @@ import * as Outdated from "./outdated.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
+import * as Shared_patterns from "./shared_patterns.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
@@ -39,7 +40,8 @@ import * as Unary_instances from "./unary_instances.ts";
  * its instances within one complex, where these have a rate of their own.
  */
 type activities = {
-	readonly activity_tree: Random_tree.t;
+	readonly activity_tree: Random_groups.t;
+	readonly groups: readonly Shared_patterns.group[];
 	/** By slot. */
 	readonly rates: Float64Array;
 	readonly rate_programs: readonly Expr_interpreter.program[];
@@ -71,7 +73,11 @@ export type t = {
 	readonly unary_rules: readonly Unary_instances.t[];
 	/** By rule: all its instances, where draws have found next to none. */
 	readonly matchings_of_rule: Map<number, listed>;
+	/** How often events and effects have changed anything while such lists were kept. */
+	changes: number;
 	readonly expressions: WeakMap<object, Expr_interpreter.program>;
+	/** Tokens that have been below zero. */
+	readonly owed_tokens: Set<number>;
 	/** The agents of the instance that has been drawn. */
 	images: Int32Array;
 	readonly found: Matching.found;
@@ -91,7 +97,12 @@ export type t = {
 };
 
 /** Some instances of a rule; their roots stand one instance behind the other. */
-export type listed = { readonly count: number; readonly roots: Int32Array };
+export type listed = {
+	readonly count: number;
+	readonly roots: Int32Array;
+	/** Those that had taken place by then. */
+	readonly changes: number;
+};
 
 /** Tells whether an event is refused; agents that it would create have the number -1. */
 export type events_to_block = (
@@ -113,8 +124,10 @@ export function empty(
 	{ outputs, with_trace = false, with_delta_activities = false }: observer,
 ): t {
 	const matcher = Matching.compile(model.domain);
+	const groups = Shared_patterns.groups(model.rules);
+	const of_pattern = Outdated.of_patterns(model.domain, groups);
 	const rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(matcher, rule)),
+		model.rules.map((rule) => Rule_program.compile(matcher, of_pattern, rule)),
 	);
 	const unary = rules.map(
 		(program, rule) =>
@@ -138,8 +151,13 @@ export function empty(
 		edges: Edges.empty(unary_patterns.length > 0),
 		roots,
 		values,
-		outdated_elements: Outdated.create(model, values.is_outdated),
-		activities: activities(model),
+		outdated_elements: Outdated.create(
+			model,
+			groups,
+			of_pattern,
+			values.is_outdated,
+		),
+		activities: activities(model, groups),
 		programs: new Map(model.rules.map((rule, id) => [rule, rules[id]])),
 		rules,
 		shortcuts: shortcuts(rules),
@@ -147,7 +165,9 @@ export function empty(
 		unary,
 		unary_rules: unary.filter((instances) => instances !== undefined),
 		matchings_of_rule: new Map(),
+		changes: 0,
 		expressions: new WeakMap(),
+		owed_tokens: new Set(),
 		images: new Int32Array(
 			rules.reduce((most, { size }) => Math.max(most, size), 0),
 		),
@@ -171,13 +191,20 @@ const shortcuts = (rules: readonly Rule_program.t[]): Int32Array =>
 			: -1,
 	);
 
-function activities({ rules }: Model.t): activities {
+function activities(
+	{ rules }: Model.t,
+	groups: activities["groups"],
+): activities {
 	const first_pattern = new Int32Array(rules.length + 1);
 	rules.forEach(({ connected_components }, rule) => {
 		first_pattern[rule + 1] = first_pattern[rule] + connected_components.length;
 	});
 	return {
-		activity_tree: Random_tree.create(2 * rules.length),
+		activity_tree: Random_groups.create(
+			2 * rules.length,
+			groups.map(({ rules }) => rules.map((rule) => 2 * rule)),
+		),
+		groups,
 		rates: new Float64Array(2 * rules.length),
 		rate_programs: rules.flatMap(({ rate, unary_rate }) => [
 			Expr_interpreter.compile(rate),
@@ -187,6 +214,48 @@ function activities({ rules }: Model.t): activities {
 			rules.flatMap(({ connected_components }) => connected_components),
 		),
 		first_pattern,
+	};
+}
+
+/** An independent state with the same content, which tells nobody what happens to it. */
+export function copy(graph: t): t {
+	const { activities, roots } = graph;
+	const roots_of_patterns = Root_sets.copy(roots.roots_of_patterns);
+	// Some of these share parts with each other, and so do their copies.
+	const copied = structuredClone({
+		counter: graph.counter,
+		values: { ...graph.values, instances: undefined },
+		outdated_elements: graph.outdated_elements,
+		roots: { ...roots, roots_of_patterns: undefined },
+		random_state: graph.random_state,
+		matchings_of_rule: graph.matchings_of_rule,
+		owed_tokens: graph.owed_tokens,
+		images: graph.images,
+		found: graph.found,
+		gained: graph.gained,
+		freed: graph.freed,
+		tracking: graph.tracking,
+		recordings: graph.recordings,
+	});
+	const unary = graph.unary.map(
+		(instances) => instances && Unary_instances.copy(instances),
+	);
+	return {
+		...graph,
+		...copied,
+		values: { ...copied.values, instances: roots_of_patterns },
+		roots: { ...copied.roots, roots_of_patterns },
+		edges: Edges.copy(graph.edges),
+		activities: {
+			...activities,
+			activity_tree: Random_groups.copy(activities.activity_tree),
+			rates: activities.rates.slice(),
+		},
+		programs: new Map(graph.programs),
+		unary,
+		unary_rules: unary.filter((instances) => instances !== undefined),
+		trace: undefined,
+		outputs: () => {},
 	};
 }
 
@@ -215,7 +284,12 @@ export function program(
 ): Rule_program.t {
 	const known = graph.programs.get(rule);
 	if (known !== undefined) return known;
-	const program = Rule_program.compile(graph.matcher, rule);
+	const { matcher, outdated_elements } = graph;
+	const program = Rule_program.compile(
+		matcher,
+		outdated_elements.of_pattern,
+		rule,
+	);
 	graph.programs.set(rule, program);
 	if (program.size > graph.images.length)
 		graph.images = new Int32Array(program.size);
@@ -247,6 +321,8 @@ export const value_text = (graph: t, pieces: Primitives.print_expr): string =>
 export function at_time<T>(graph: t, time: number, compute: () => T): T {
 	const { counter, outdated_elements } = graph;
 	const now = counter.time;
+	// Nothing has to be looked at again for a value of the present moment.
+	if (time === now) return compute();
 	counter.time = time;
 	Outdated.progress(outdated_elements);
 	const result = compute();
@@ -275,6 +351,7 @@ export function overwrite_var(
 		Loc.annot_with_dummy({ kind: "Const", value }),
 	);
 	Outdated.variable(graph.outdated_elements, variable);
+	graph.changes++;
 }
 
 /** The mixture as users see it. With `raw`, every agent shows its number. */
@@ -330,11 +407,14 @@ function change_domain(graph: t, env: Pattern_env.t): void {
 	});
 	graph.matcher = Matching.compile(env);
 	graph.model = { ...model, domain: env };
-	outdated_elements.of_pattern = Outdated.of_patterns(env);
+	const of_pattern = Outdated.of_patterns(env, graph.activities.groups);
+	outdated_elements.of_pattern = of_pattern;
 	programs.clear();
 	graph.trace?.forms.clear();
 	graph.rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(graph.matcher, rule)),
+		model.rules.map((rule) =>
+			Rule_program.compile(graph.matcher, of_pattern, rule),
+		),
 	);
 	graph.shortcuts = shortcuts(graph.rules);
 }

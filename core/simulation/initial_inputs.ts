@@ -71,10 +71,8 @@ export function print_modifications(
 	modifications: readonly Interventions.modification[],
 ): string {
 	if (modifications.length === 0) return "";
-	const effects = modifications.map(
-		(one) => Dezad_uzizovo.modification(model, one) + Marks.end_of_effect,
-	);
-	return note(counter, counter.time, effects.join(Pp.space));
+	const effects = Dezad_uzizovo.effects(model, modifications);
+	return note(counter, counter.time, effects);
 }
 
 export function note(

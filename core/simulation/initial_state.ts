@@ -33,7 +33,7 @@ function amount_of(
 	rule: Primitives.elementary_rule,
 ): number {
 	const amount = Graph_state.value_alg(graph, copies);
-	const count = Math.trunc(Number(amount.value));
+	const count = Nbr.to_count(amount);
 	if (count >= 0 && count < Number.POSITIVE_INFINITY) return count;
 	const what = Dezad_uzizovo.created_agents(graph.model, rule);
 	throw new ExceptionDefn.Malformed_Decl(

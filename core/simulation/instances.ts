@@ -156,5 +156,5 @@ export function all_injections(
 		for (let i = 0; i < program.patterns.length; i++)
 			roots.push(graph.images[program.places[i]]);
 	});
-	return { count, roots: Int32Array.from(roots) };
+	return { count, roots: Int32Array.from(roots), changes: graph.changes };
 }

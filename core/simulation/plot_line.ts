@@ -31,14 +31,14 @@ export function fill(graph: Graph_state.t, until: number): void {
 }
 
 /**
- * The next regular line, for a mixture that will not change any more: otherwise the
- * plot would not show where the run has led to.
+ * Goes on to the next regular line, for a mixture that will not change any more:
+ * otherwise the plot would not show where the run has led to.
  */
 export function output_last(graph: Graph_state.t): void {
-	const { time, init_time, last_point, plot_period } = graph.counter;
-	if (
-		plot_period.kind === "DT" &&
-		init_time + last_point * plot_period.time <= time
-	)
-		fill(graph, time + plot_period.time);
+	const { counter } = graph;
+	const { time, init_time, plot_period } = counter;
+	if (plot_period.kind !== "DT") return;
+	const last_time = () => init_time + counter.last_point * plot_period.time;
+	if (last_time() <= time) fill(graph, time + plot_period.time);
+	counter.time = Math.max(time, last_time());
 }

@@ -32,9 +32,16 @@ export function begin_flux_map(
 	file: string,
 	kind: Primitives.din_kind,
 ): void {
+	const { recordings } = graph;
+	// Whoever switches it on once more wants the same map.
+	if (
+		recordings.flux_maps.some(
+			(one) => one.file === file && one.map.din_kind === kind,
+		)
+	)
+		return;
 	// Changes from before are not part of the map.
 	Activities.update_outdated_activities(graph);
-	const { recordings } = graph;
 	const map = Fluxmap.create_flux(graph.model, graph.counter, kind);
 	recordings.flux_maps = [{ file, map }, ...recordings.flux_maps];
 }
@@ -47,7 +54,7 @@ export function end_flux_map(graph: Graph_state.t, file: string): void {
 			graph.outputs({
 				kind: "DIN",
 				file,
-				flux_map: Fluxmap.stop_flux(model, counter, one.map),
+				flux_map: Fluxmap.until_now(model, counter, one.map),
 			});
 	recordings.flux_maps = recordings.flux_maps.filter(
 		(one) => one.file !== file,

@@ -1,6 +1,9 @@
 /** Draws instances of rules in the mixture of a run, and applies the rules to them. */
+import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
+import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
+import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Paths from "../site_graphs/paths.ts";
 import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
@@ -103,9 +106,8 @@ export function list_instances(
 		Unary_instances.update_all(instances, graph);
 		Activities.store_activity(graph, slot, instances.number);
 	} else if (failures >= number_of_instances(graph, program)) {
-		const listed = Instances.all_injections(graph, program);
-		graph.matchings_of_rule.set(rule, listed);
-		Activities.store_activity(graph, slot, listed.count);
+		graph.matchings_of_rule.set(rule, Instances.all_injections(graph, program));
+		Activities.store_instances(graph, rule);
 	}
 }
 
@@ -131,29 +133,61 @@ export function apply_given_rule(
 }
 
 /**
- * Applies the rule if there is any instance at all, however hard to find. Answers
- * whether there was; if not, a warning tells so.
+ * Applies the rule if there is any instance at all, however hard to find. Those of all
+ * its readings are alike likely. Answers whether there was one; if not, a warning tells
+ * so.
  */
 export function force_rule(
 	graph: Graph_state.t,
-	rule: Primitives.elementary_rule,
+	readings: readonly Primitives.elementary_rule[],
 	origin: Trace.event_kind,
 ): boolean {
-	if (apply_given_rule(graph, rule, origin) === "Applied") return true;
-	const program = Graph_state.program(graph, rule);
-	if (pick_listed(graph, program, Instances.all_injections(graph, program)))
-		return transform_by_a_rule(graph, program, origin) === "Applied";
-	const { counter, model } = graph;
-	const name =
-		origin.kind === "Intervention"
-			? origin.name
-			: Model.print_ast_rule(model, rule.syntactic_rule);
+	const programs = readings.map((rule) => Graph_state.program(graph, rule));
+	const drawn = one_of(
+		graph,
+		programs.map((program) => number_of_instances(graph, program)),
+	);
+	if (apply_given_rule(graph, readings[drawn], origin) === "Applied")
+		return true;
+	const listed = programs.map((program) =>
+		Instances.all_injections(graph, program),
+	);
+	const found = one_of(
+		graph,
+		listed.map(({ count }) => count),
+	);
+	if (pick_listed(graph, programs[found], listed[found]))
+		return transform_by_a_rule(graph, programs[found], origin) === "Applied";
 	graph.outputs({
 		kind: "Warning",
 		range: undefined,
-		message: `At time ${Nbr.short_text(counter.time)} there was nothing to apply this to: ${name}`,
+		message: `At time ${Nbr.short_text(graph.counter.time)} there was nothing to apply this to: ${name_of(graph, readings[0], origin)}`,
 	});
 	return false;
+}
+
+const name_of = (
+	{ model }: Graph_state.t,
+	{ syntactic_rule }: Primitives.elementary_rule,
+	origin: Trace.event_kind,
+): string =>
+	origin.kind === "Intervention"
+		? origin.name
+		: Model.print_ast_rule(model, syntactic_rule);
+
+/** Draws a reading, given the number of instances of each. */
+function one_of(
+	{ random_state }: Graph_state.t,
+	instances: readonly number[],
+): number {
+	if (instances.length === 1) return 0;
+	const readings = Random_tree.create(instances.length);
+	instances.forEach((count, reading) => {
+		Random_tree.add(readings, reading, count);
+	});
+	return Random_tree.total(readings) === 0
+		? 0
+		: Random_tree.random(readings, random_state);
 }
 
 // One event
@@ -181,11 +215,16 @@ function transform_by_a_rule(
 	const token_changes =
 		program.tokens.length === 0 ? undefined : changes_of_tokens(graph, program);
 	graph.is_half_changed = true;
+	graph.changes++;
 
 	if (freed.length > 0) freed.length = 0;
 	if (gained !== undefined) gained.length = 0;
 	Rule_execution.run(graph, program.code, program.first_change);
-	if (token_changes !== undefined) change_tokens(graph, token_changes);
+	if (token_changes !== undefined) {
+		change_tokens(graph, token_changes);
+		if (origin.kind !== "Init")
+			warn_of_debts(graph, program.rule, origin, token_changes);
+	}
 
 	if (graph.trace !== undefined || gained !== undefined)
 		Reports.event(graph, program, origin, path);
@@ -196,13 +235,18 @@ function transform_by_a_rule(
 type token_change = readonly [token: number, quantity: Nbr.t];
 
 const changes_of_tokens = (
-	{ values }: Graph_state.t,
-	{ tokens }: Rule_program.t,
+	{ values, model, counter }: Graph_state.t,
+	{ tokens, rule }: Rule_program.t,
 ): readonly token_change[] =>
-	tokens.map(({ token, quantity }) => [
-		token,
-		Expr_interpreter.value_alg(values, quantity),
-	]);
+	tokens.map(({ token, quantity }, i) => {
+		const change = Expr_interpreter.value_alg(values, quantity);
+		if (Number.isNaN(values.tokens.values[token] + Number(change.value)))
+			throw new ExceptionDefn.Malformed_Decl(
+				`At time ${Nbr.short_text(counter.time)} the amount of ${Model.print_token(model, token)} would be no number`,
+				Loc.range_of(rule.delta_tokens[i][0]),
+			);
+		return [token, change];
+	});
 
 function change_tokens(
 	{ values, outdated_elements }: Graph_state.t,
@@ -211,6 +255,34 @@ function change_tokens(
 	for (const [token, quantity] of changes) {
 		Expr_interpreter.increase(values.tokens, token, quantity);
 		Outdated.token(outdated_elements, token);
+	}
+}
+
+/** A rule goes on when there is nothing left of a token. Users are told the first time. */
+function warn_of_debts(
+	graph: Graph_state.t,
+	rule: Primitives.elementary_rule,
+	origin: Trace.event_kind,
+	changes: readonly token_change[],
+): void {
+	const { model, counter, values, owed_tokens } = graph;
+	for (const [token, change] of changes) {
+		// What is left of 0.3 after three times 0.1 may be a little less than nothing.
+		const rounding = 1e-9 * Math.abs(Number(change.value));
+		if (values.tokens.values[token] >= -rounding || owed_tokens.has(token))
+			continue;
+		owed_tokens.add(token);
+		const name = Model.print_token(model, token);
+		graph.outputs({
+			kind: "Warning",
+			range:
+				origin.kind === "Rule"
+					? Loc.range_of(
+							Model.get_ast_rule_with_label(model, rule.syntactic_rule).rule,
+						)
+					: undefined,
+			message: `At time ${Nbr.short_text(counter.time)} there is less than nothing left of ${name} after this: ${name_of(graph, rule, origin)}. Only a rate that depends on |${name}| prevents that`,
+		});
 	}
 }
 

@@ -31,6 +31,11 @@ export type t = {
 	/** The number of agents. */
 	readonly size: number;
 	/**
+	 * Only for rules with another rate within a complex: the two groups between which
+	 * bonds are counted, as places of agents. Partners behind open bonds are in neither.
+	 */
+	readonly groups: readonly (readonly number[])[];
+	/**
 	 * All that an event does, as the instructions below with their operands: `begin`
 	 * is the place of the first one, `first_change` that of the first one which is not
 	 * about drawing an instance.
@@ -109,6 +114,7 @@ type known = {
 
 export function compile(
 	matcher: Matching.t,
+	of_pattern: Outdated.t["of_pattern"],
 	rule: Primitives.elementary_rule,
 ): t {
 	const { signatures } = matcher.env;
@@ -155,9 +161,9 @@ export function compile(
 	const gained = gained_instances(matcher, inserted);
 	const changed = [...new Set([...lost.patterns, ...gained.patterns])];
 	const is_listed = (pattern: Pattern.id): boolean =>
-		Pattern_env.get(matcher.env, pattern).deps.length <= longest_list;
+		of_pattern[pattern].length <= longest_list;
 	const readers = Outdated.readers_of_patterns(
-		matcher.env,
+		of_pattern,
 		changed.filter(is_listed),
 	);
 	const draws = rule.connected_components.flatMap((pattern, i) => [
@@ -171,6 +177,10 @@ export function compile(
 		patterns: Int32Array.from(rule.connected_components),
 		places: Int32Array.from(places),
 		size: places[places.length - 1] + created.size,
+		groups:
+			rule.unary_rate === undefined
+				? []
+				: written_groups(rule, (agent) => in_place(agent).place),
 		begin: 0,
 		first_change: draws.length,
 		// More than a function can take, where counters are long.
@@ -197,6 +207,32 @@ export function compile(
 			quantity: Expr_interpreter.compile(quantity),
 		})),
 	};
+}
+
+/** The agents that hang together by the bonds that were written. */
+function written_groups(
+	{ instantiations }: Primitives.elementary_rule,
+	place: (agent: Matching_agent.t) => number,
+): readonly (readonly number[])[] {
+	const groups = new Map<number, number[]>();
+	const group = (agent: Matching_agent.t): number[] =>
+		groups.get(place(agent)) ?? [];
+	for (const test of instantiations.tests.flat())
+		if (test.kind === "AgentPresent") {
+			const agent = place(test.agent);
+			groups.set(agent, [agent]);
+		} else if (test.kind === "BoundToSite") {
+			const joined = group(test.site.agent);
+			const other = group(test.partner.agent);
+			if (joined === other) continue;
+			for (const agent of other) {
+				joined.push(agent);
+				groups.set(agent, joined);
+			}
+		}
+	return [...new Set(groups.values())].map((group) =>
+		group.sort((a, b) => a - b),
+	);
 }
 
 function left_side(

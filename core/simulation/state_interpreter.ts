@@ -5,7 +5,8 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
-import * as Random_tree from "../dataStructures/random_tree.ts";
+import * as Pp from "../dataStructures/pp.ts";
+import * as Random_groups from "../dataStructures/random_groups.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import type * as Configuration from "../terms/configuration.ts";
@@ -49,6 +50,8 @@ export type t = {
 	readonly stopping_times: alarm[];
 	/** Up to this time nothing but events can happen. */
 	horizon: number;
+	/** Whether the user waits until a condition holds that reads the clock. */
+	is_awaited: boolean;
 	/** Whether the plot is still on its way to an event that has been drawn. */
 	is_waiting: boolean;
 	/** By intervention: whether it may still fire. */
@@ -60,6 +63,8 @@ export type t = {
 	/** By intervention: its text, once somebody has asked for it. */
 	readonly names: string[];
 	end: end | undefined;
+	/** When that was. The plot may have gone on for a little, and the clock with it. */
+	end_time: number | undefined;
 };
 
 export type settings = Pick<
@@ -95,21 +100,42 @@ export function empty(graph: Graph_state.t, settings: settings): t {
 		graph,
 		settings,
 		stopping_times,
-		horizon: horizon(counter, stopping_times),
+		horizon: counter.init_time,
+		is_awaited: false,
 		is_waiting: false,
 		perturbations_alive: interventions.map(() => true),
 		perturbations_not_done_yet: interventions.map(() => true),
 		force_test_perturbations: new Set(),
 		names: [],
 		end: undefined,
+		end_time: undefined,
 	};
 }
 
-const horizon = (counter: Counter.t, alarms: readonly alarm[]): number =>
+const horizon = (run: t): number =>
 	Math.min(
-		counter.max_time ?? Number.POSITIVE_INFINITY,
-		alarms.at(0)?.time ?? Number.POSITIVE_INFINITY,
-		counter.time + Counter.longest_step(counter),
+		run.graph.counter.max_time ?? Number.POSITIVE_INFINITY,
+		run.stopping_times.at(0)?.time ?? Number.POSITIVE_INFINITY,
+		end_of_step(run),
+	);
+
+/** So far the clock may go without an event. */
+function end_of_step(run: t): number {
+	const { counter } = run.graph;
+	const step = waits_for_time(run) ? Counter.short_step : Counter.longest_step;
+	return counter.time + step(counter);
+}
+
+/**
+ * Whether something may happen just because time goes by. Where nothing else happens,
+ * that is not up to rules without instances.
+ */
+const waits_for_time = ({ graph, is_awaited, perturbations_alive }: t) =>
+	is_awaited ||
+	graph.outdated_elements.in_time.some(({ kind, id }) =>
+		kind === "RULE"
+			? Activities.activity(graph) > 0 || Activities.instances(graph, id) > 0
+			: perturbations_alive[id],
 	);
 
 /** 3 * 0.1 is more than 0.3, and would come after a run that ends there. */
@@ -184,7 +210,7 @@ export function one_event(run: t): boolean {
 	if (run.is_waiting) run.is_waiting = false;
 	else {
 		// After a failure: it is the same again, unless its cause has been removed.
-		if (outdated_elements.rules.length > 0)
+		if (outdated_elements.rules.length + outdated_elements.groups.length > 0)
 			Activities.update_outdated_activities(graph);
 		if (!Counter.check_events(counter)) return ends(run, "Event_limit");
 		Activities.draw_time(graph);
@@ -197,7 +223,7 @@ export function one_event(run: t): boolean {
 		Plot_line.fill(graph, counter.next_time);
 	counter.time = counter.next_time;
 	Outdated.progress(outdated_elements);
-	const slot = Random_tree.random(
+	const slot = Random_groups.random(
 		graph.activities.activity_tree,
 		graph.random_state,
 	);
@@ -205,7 +231,9 @@ export function one_event(run: t): boolean {
 	const outcome = Rule_interpreter.apply_instance(graph, slot);
 	if (outcome !== "Applied") {
 		fail(run, slot, outcome);
-		return false;
+		return (
+			outdated_elements.interventions.length > 0 && look_between_events(run)
+		);
 	}
 	Counter.one_event(counter, rule);
 	Outdated.progress(outdated_elements);
@@ -234,6 +262,14 @@ export function run_slice(
 	until?: Primitives.bool_expr,
 ): "Over" | "Reached" | "Slice" {
 	const end = performance.now() + milliseconds;
+	run.is_awaited =
+		until !== undefined &&
+		Alg_dependencies.has_progress_dep(
+			run.graph.model,
+			true,
+			Loc.annot_with_dummy(until),
+		);
+	run.horizon = horizon(run);
 	do {
 		for (let i = 0; i < events_at_once; i++) {
 			if (one_event(run)) return "Over";
@@ -246,8 +282,7 @@ export function run_slice(
 
 /**
  * What happens instead of an event that would come after the next alarm or the end
- * of the run, or after a long time: then the plot goes on for a while. Nothing if
- * the event takes place all the same.
+ * of the run, or after a long time. Nothing if the event takes place all the same.
  */
 function reach_horizon(run: t): boolean | undefined {
 	const { graph, stopping_times } = run;
@@ -255,37 +290,56 @@ function reach_horizon(run: t): boolean | undefined {
 	const { next_time, max_time = Number.POSITIVE_INFINITY } = counter;
 	const [alarm] = stopping_times;
 	const next = Math.min(next_time, max_time, alarm?.time ?? next_time);
-	const longest = Counter.longest_step(counter);
-	if (next > counter.time + longest && next < Number.POSITIVE_INFINITY) {
-		Plot_line.fill(graph, counter.time + longest);
-		counter.time += longest;
-		Outdated.progress(graph.outdated_elements);
-		run.horizon = horizon(counter, stopping_times);
-		run.is_waiting = true;
-		return false;
-	}
+	const time = end_of_step(run);
+	if (next > time && (next < Number.POSITIVE_INFINITY || waits_for_time(run)))
+		return pass_time(run, time);
 	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
 		return perturbate_with_backtrack(run, alarm);
 	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
-		run.horizon = horizon(counter, stopping_times);
+		run.horizon = horizon(run);
 		return undefined;
 	}
-	if (Activities.activity(graph) === 0 && run.settings.report_when_stuck)
+	if (
+		run.settings.report_when_stuck &&
+		Activities.activity(graph) === 0 &&
+		!waits_for_time(run)
+	)
 		graph.outputs({
 			kind: "Log",
-			text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${counter.events} events`,
+			text: `No rule can be applied any more at time ${Nbr.short_text(counter.time)}, after ${Pp.counted(counter.events, "event")}`,
 		});
 	if (counter.max_time === undefined) {
+		if (run.end === "Deadlock") return true;
+		ends(run, "Deadlock");
 		Plot_line.output_last(graph);
-		return ends(run, "Deadlock");
+		return true;
 	}
 	Plot_line.fill(graph, max_time);
 	counter.time = max_time;
 	return ends(run, "Time_limit");
 }
 
+/** The clock goes on to this time, and the plot with it, before the next event. */
+function pass_time(run: t, time: number): boolean {
+	const { graph } = run;
+	const { counter } = graph;
+	const before = Activities.activity(graph);
+	Plot_line.fill(graph, time);
+	counter.time = time;
+	Outdated.progress(graph.outdated_elements);
+	const is_over = look_between_events(run);
+	const after = Activities.activity(graph);
+	run.is_waiting = before > 0 && after > 0;
+	// Waiting has no memory: what is left of it just takes less time, or more.
+	if (run.is_waiting && after !== before)
+		counter.next_time = time + ((counter.next_time - time) * before) / after;
+	run.horizon = horizon(run);
+	return is_over;
+}
+
 function ends(run: t, end: end): true {
 	run.end = end;
+	run.end_time = run.graph.counter.time;
 	return true;
 }
 
@@ -322,6 +376,7 @@ function perturbate_with_backtrack(run: t, alarm: alarm): boolean {
 	if (!Counter.one_time_correction_event(graph.counter, time))
 		return ends(run, "Time_limit");
 	Outdated.progress(graph.outdated_elements);
+	hold_back(run);
 	const is_stopped = look_at(run, intervention);
 	settle(run);
 	const period = graph.model.interventions[intervention].alarm;
@@ -330,7 +385,7 @@ function perturbate_with_backtrack(run: t, alarm: alarm): boolean {
 			alarm_at(multiple + 1, Number(period.value), intervention),
 			stopping_times,
 		);
-	run.horizon = horizon(graph.counter, stopping_times);
+	run.horizon = horizon(run);
 	return is_stopped && ends(run, "Intervention");
 }
 
@@ -350,6 +405,34 @@ function look_at_due(run: t): boolean {
 	const is_stopped = look_at_outdated(run);
 	settle(run);
 	return is_stopped;
+}
+
+/** Looks at whatever is due because time has gone by. */
+function look_between_events(run: t): boolean {
+	hold_back(run);
+	const is_stopped = look_at_outdated(run);
+	settle(run);
+	return is_stopped && ends(run, "Intervention");
+}
+
+/**
+ * That the clock has moved is no reason to fire again: what has fired since the latest
+ * event waits for the next one, unless its condition has ceased to hold meanwhile.
+ */
+function hold_back({ graph, force_test_perturbations }: t): void {
+	const { interventions } = graph.outdated_elements;
+	const due = interventions.items.slice(0, interventions.length);
+	Waiting.clear(interventions);
+	for (const id of due) {
+		const { condition } = graph.model.interventions[id];
+		if (
+			force_test_perturbations.has(id) &&
+			Graph_state.value_bool(graph, Loc.value(condition))
+		)
+			continue;
+		force_test_perturbations.delete(id);
+		Waiting.add(interventions, id);
+	}
 }
 
 function look_at_outdated(run: t): boolean {
@@ -410,33 +493,52 @@ function perturbate(run: t, id: number, is_its_time: boolean): boolean {
  * same seed just as this one is now.
  */
 export function next_moment(run: t): number {
-	const { graph, stopping_times } = run;
+	const { graph } = run;
 	const { counter } = graph;
 	if (!run.is_waiting) Activities.draw_time(graph);
 	run.is_waiting = true;
 	return Counter.time_before(
 		counter,
-		Math.min(
-			counter.next_time,
-			counter.next_point,
-			counter.max_time ?? Number.POSITIVE_INFINITY,
-			stopping_times.at(0)?.time ?? Number.POSITIVE_INFINITY,
-		),
+		Math.min(counter.next_time, counter.next_point, horizon(run)),
 	);
 }
 
 /**
  * Applies effects that were typed while the run is paused, just as an alarm would do
- * at the time that the clock shows afterwards.
+ * at the time that the clock shows afterwards. If one of them fails, or anything that
+ * follows from them at that moment, the run stays as it was: they are tried on a copy.
  */
 export function do_modifications(
+	run: t,
+	effects: readonly Interventions.modification[],
+): boolean {
+	const trial = copy(run);
+	modify(trial, effects);
+	// Whether there can be a next event shows when it is drawn.
+	next_moment(trial);
+	return modify(run, effects);
+}
+
+const copy = (run: t): t => ({
+	...run,
+	graph: Graph_state.copy(run.graph),
+	stopping_times: [...run.stopping_times],
+	perturbations_alive: [...run.perturbations_alive],
+	perturbations_not_done_yet: [...run.perturbations_not_done_yet],
+	force_test_perturbations: new Set(run.force_test_perturbations),
+});
+
+function modify(
 	run: t,
 	effects: readonly Interventions.modification[],
 ): boolean {
 	const { graph } = run;
 	Counter.one_time_correction_event(graph.counter, next_moment(run));
 	Outdated.progress(graph.outdated_elements);
+	hold_back(run);
 	run.is_waiting = false;
+	run.end = undefined;
+	run.end_time = undefined;
 	Effects.prepare(graph, effects);
 	const is_stopped =
 		effects.some((effect) =>
@@ -447,7 +549,7 @@ export function do_modifications(
 			),
 		) || look_at_outdated(run);
 	settle(run);
-	run.horizon = horizon(graph.counter, run.stopping_times);
+	run.horizon = horizon(run);
 	return is_stopped && ends(run, "Intervention");
 }
 

@@ -1,7 +1,8 @@
 /**
  * The instances of a rule whose two patterns lie in one complex, counted complex by
  * complex. Where the rule bounds the number of bonds between them, the pairs that
- * are near enough are listed instead.
+ * are near enough are listed instead. The partner behind an open bond may make one
+ * pattern of the two; its root then stands for both.
  */
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
@@ -44,16 +45,24 @@ export const create = (rule: number, program: Rule_program.t): t => ({
 	unary_candidates: new Map(),
 });
 
+export const copy = (instances: t): t => ({
+	...instances,
+	unary_cc_weights: Random_tree.copy(instances.unary_cc_weights),
+	unary_candidates: new Map(instances.unary_candidates),
+});
+
 /** Counts the pairs of a complex again. */
 export function update(instances: t, place: place, complex: number): void {
-	const [first, second] = instances.program.patterns;
+	const { patterns } = instances.program;
+	const [first, second] = patterns;
 	const { roots } = place;
-	let count =
-		Roots.number_in_complex(roots, first, complex) *
-		Roots.number_in_complex(roots, second, complex);
-	// Most complexes are a single agent, which can't be bound to itself.
-	if (count === 1 && Roots.share_only_root(roots, first, second, complex))
-		count = 0;
+	let count = Roots.number_in_complex(roots, first, complex);
+	if (patterns.length === 2) {
+		count *= Roots.number_in_complex(roots, second, complex);
+		// Most complexes are a single agent, which can't be bound to itself.
+		if (count === 1 && Roots.share_only_root(roots, first, second, complex))
+			count = 0;
+	}
 	const is_listed =
 		instances.distance !== undefined ||
 		(instances.is_exact && count <= most_listed);
@@ -89,18 +98,16 @@ export function update_all(instances: t, place: place): void {
 
 function list_near(instances: t, place: place, complex: number): number {
 	const { program, distance, unary_candidates } = instances;
-	const [first, second] = program.patterns;
-	const { roots } = place;
-	const others = Roots.list_in_complex(roots, second, complex);
-	const others_near =
-		distance === undefined
-			? () => others
-			: neighbours(program, place, others, distance);
+	const { patterns } = program;
+	const others = candidates(program, place, distance, complex);
 	const images = new Int32Array(program.size);
 	const pairs: [number[], number[]] = [[], []];
-	for (const one of Roots.list_in_complex(roots, first, complex))
-		for (const other of others_near(one))
-			if (reconstruct(program, place, one, other, images)) {
+	for (const one of Roots.list_in_complex(place.roots, patterns[0], complex))
+		for (const other of others(one))
+			if (
+				reconstruct(program, place, one, other, images) &&
+				(patterns.length === 2 || path(program, place.edges, images, distance))
+			) {
 				pairs[0].push(one);
 				pairs[1].push(other);
 			}
@@ -112,12 +119,30 @@ function list_near(instances: t, place: place, complex: number): number {
 	return pairs[0].length;
 }
 
+/** Finds for a root of the first pattern those that may stand beside it. */
+function candidates(
+	program: Rule_program.t,
+	place: place,
+	distance: number | undefined,
+	complex: number,
+): (one: number) => Iterable<number> {
+	if (program.patterns.length === 1) return (one) => [one];
+	const others = Roots.list_in_complex(
+		place.roots,
+		program.patterns[1],
+		complex,
+	);
+	return distance === undefined
+		? () => others
+		: neighbours(program, place, others, distance);
+}
+
 /**
  * Finds for a root of the first pattern those of the second that are near enough. It
  * looks around the first: looking for a way to each of the others takes far longer.
  */
 function neighbours(
-	{ patterns: [first, second], places }: Rule_program.t,
+	{ patterns: [first, second], places, groups }: Rule_program.t,
 	{ matcher, edges }: place,
 	others: readonly number[],
 	distance: number,
@@ -127,13 +152,18 @@ function neighbours(
 	const roots_of_agent = new Map<number, number[]>();
 	for (const root of others) {
 		Matching.reconstruct(matcher, edges, second, root, agents, 0);
-		for (const agent of agents)
-			List_util.add_to_group(roots_of_agent, agent, root);
+		for (const place of groups[1])
+			List_util.add_to_group(roots_of_agent, agents[place - places[1]], root);
 	}
 	return (one) => {
 		Matching.reconstruct(matcher, edges, first, one, start, 0);
 		const found = new Set<number>();
-		for (const agent of Paths.agents_near(edges, start, distance))
+		const near = Paths.agents_near(
+			edges,
+			groups[0].map((place) => start[place]),
+			distance,
+		);
+		for (const agent of near)
 			for (const root of roots_of_agent.get(agent) ?? []) found.add(root);
 		return found;
 	};
@@ -147,21 +177,28 @@ const reconstruct = (
 	images: Int32Array,
 ): boolean =>
 	Matching.reconstruct(matcher, edges, patterns[0], first, images, places[0]) &&
-	Matching.reconstruct(matcher, edges, patterns[1], second, images, places[1]);
+	(patterns.length === 1 ||
+		Matching.reconstruct(
+			matcher,
+			edges,
+			patterns[1],
+			second,
+			images,
+			places[1],
+		));
 
-/** A way between the two patterns of an instance with at most so many bonds. */
-export const path = (
-	{ places }: Rule_program.t,
+/** A way with at most so many bonds between the agents that the rule names. */
+export function path(
+	{ groups }: Rule_program.t,
 	edges: Edges.t,
 	images: Int32Array,
 	max_distance: number | undefined,
-): Paths.t | undefined =>
-	Paths.are_connected(
-		edges,
-		[...images.subarray(places[0], places[1])],
-		[...images.subarray(places[1], places[2])],
-		max_distance,
+): Paths.t | undefined {
+	const [first, second] = groups.map((group) =>
+		group.map((place) => images[place]),
 	);
+	return Paths.are_connected(edges, first, second, max_distance);
+}
 
 /**
  * Draws a pair, each as likely as any other, and writes its agents into `images`.

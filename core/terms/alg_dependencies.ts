@@ -79,6 +79,14 @@ function variables_in_time(dependencies: t): ReadonlySet<number> {
 	return found;
 }
 
+/** The rules and interventions that read the time, themselves or through variables. */
+export function readers_in_time(dependencies: t): readonly Operator.rev_dep[] {
+	let readers = dependencies.dependencies_in_time;
+	for (const id of variables_in_time(dependencies))
+		readers = DepSet.union(readers, dependencies.algs_reverse_dependencies[id]);
+	return readers.filter(({ kind }) => kind !== "ALG");
+}
+
 /**
  * Whether the value changes as the run goes on, whatever happens in the mixture.
  * The number of events counts only without `only_time`, and only where the

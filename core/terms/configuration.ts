@@ -105,8 +105,11 @@ function add(parsed: parsed, [[name, range], values]: declaration): parsed {
 			return set({ max_null_events: single(int) });
 		case "plot_file":
 			return set({ plot_file: single(text) });
-		case "plot_period":
-			return set({ plot_period: period(range, name, values) });
+		case "plot_period": {
+			const plot_period = period(range, name, values);
+			if (Number(values[0][0]) <= 0) refuse(values[0], "greater than 0");
+			return set({ plot_period });
+		}
 		case "seed":
 			return set({ seed: single(int) });
 		case "trace_file":

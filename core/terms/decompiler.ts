@@ -74,56 +74,20 @@ export const mixture_of_patterns = (
 	patterns: readonly Pattern.id[],
 ): LDuvov.rule_mixture => mixture_of(agents_of_patterns(env, patterns));
 
-/**
- * A pattern count is a sum over combinations of patterns, and each combination the
- * product of its counts.
- */
-function count(
-	env: Pattern_env.t,
-	combinations: Primitives.pattern_count,
-): LDuvov.alg_expr {
-	const joined = (
-		op: "SUM" | "MULT",
-		terms: readonly LDuvov.alg_expr[],
-		of_none: number,
-	): LDuvov.alg_expr =>
-		terms.length === 0
-			? Loc.value(Alg_expr.int(of_none))
-			: terms.reduce((left, right) => ({
-					kind: "Binary",
-					op,
-					left: Loc.annot_with_dummy(left),
-					right: Loc.annot_with_dummy(right),
-				}));
-	const products = combinations.map((patterns) =>
-		joined(
-			"MULT",
-			patterns.map((pattern) => ({
-				kind: "Pattern_count",
-				mix: mixture_of_patterns(env, [pattern]),
-			})),
-			1,
-		),
-	);
-	return joined("SUM", products, 0);
-}
-
-const translate =
-	(env: Pattern_env.t) =>
-	(
-		reference: Alg_expr.reference<Primitives.pattern_count, number>,
-	): LDuvov.alg_expr =>
-		reference.kind === "Pattern_count" ? count(env, reference.mix) : reference;
+const translate = (
+	reference: Alg_expr.reference<Primitives.pattern_count, number>,
+): LDuvov.alg_expr =>
+	reference.kind === "Pattern_count"
+		? { kind: "Pattern_count", mix: reference.mix.written }
+		: reference;
 
 export const alg_expr = (
-	env: Pattern_env.t,
 	expr: Loc.annoted<Primitives.alg_expr>,
-): Loc.annoted<LDuvov.alg_expr> => Alg_expr.map(expr, translate(env));
+): Loc.annoted<LDuvov.alg_expr> => Alg_expr.map(expr, translate);
 
 export const bool_expr = (
-	env: Pattern_env.t,
 	expr: Loc.annoted<Primitives.bool_expr>,
-): Loc.annoted<LDuvov.bool_expr> => Alg_expr.map(expr, translate(env));
+): Loc.annoted<LDuvov.bool_expr> => Alg_expr.map(expr, translate);
 
 /** The agents that the rule tests, with what it does to them, and those it creates. */
 export function ltolva_of_elementary_rule(
@@ -231,15 +195,15 @@ export const rule = (
 ): LDuvov.rule => ({
 	...ltolva_of_elementary_rule(env, rule),
 	delta_tokens: rule.delta_tokens.map(([quantity, token]) => [
-		alg_expr(env, quantity),
+		alg_expr(quantity),
 		token,
 	]),
-	rate: alg_expr(env, rule.rate),
+	rate: alg_expr(rule.rate),
 	unary_rate: rule.unary_rate && {
-		rate: alg_expr(env, rule.unary_rate.rate),
+		rate: alg_expr(rule.unary_rate.rate),
 		max_distance:
 			rule.unary_rate.max_distance &&
-			alg_expr(env, Loc.annot_with_dummy(rule.unary_rate.max_distance)),
+			alg_expr(Loc.annot_with_dummy(rule.unary_rate.max_distance)),
 	},
 	edit_style: true,
 });

@@ -27,7 +27,7 @@ export const alg_expr = (
 ): string =>
 	Rule_printer.print_expr(
 		Model.names(model, no_counters),
-		Loc.value(Decompiler.alg_expr(model.domain, Loc.annot_with_dummy(expr))),
+		Loc.value(Decompiler.alg_expr(Loc.annot_with_dummy(expr))),
 	);
 
 const bool_expr = (
@@ -37,7 +37,7 @@ const bool_expr = (
 ): string =>
 	Rule_printer.print_expr(
 		Model.names(model, no_counters),
-		Loc.value(Decompiler.bool_expr(model.domain, Loc.annot_with_dummy(expr))),
+		Loc.value(Decompiler.bool_expr(Loc.annot_with_dummy(expr))),
 	);
 
 const print_expr = (
@@ -135,7 +135,7 @@ export function modification(
 	const text = (pieces: Primitives.print_expr) =>
 		print_expr(model, pieces, no_counters);
 	const pattern = (ids: readonly Pattern.id[]) =>
-		patterns(model, ids, no_counters);
+		patterns(model, ids, no_counters) || Marks.agent.absent;
 	const { effect, to_file } = Marks;
 	switch (modification.kind) {
 		case "Plot_entry":
@@ -144,7 +144,11 @@ export function modification(
 			return Pp.words(
 				effect.apply,
 				expr(modification.times),
-				decompiled_rule(model, modification.rule, false, no_counters),
+				Rule_printer.print_rule(
+					Model.names(model, no_counters),
+					false,
+					modification.written,
+				),
 			);
 		case "Update":
 			return Pp.words(
@@ -164,7 +168,9 @@ export function modification(
 		case "Cflow_off":
 			return Pp.words(
 				effect.track,
-				pattern(modification.patterns),
+				modification.name === undefined
+					? pattern(modification.patterns)
+					: Marks.within(Marks.label, modification.name),
 				Interventions.print_on_or_off(modification.kind === "Cflow_on"),
 			);
 		case "Flux_on":
@@ -204,6 +210,27 @@ export function modification(
 	}
 }
 
+/** As statements of interventions hold them. */
+export const effects = (
+	model: Model.t,
+	effects: readonly Interventions.modification[],
+	no_counters = false,
+): string =>
+	effects
+		.filter((one, i) => !is_tracked_with(one, effects[i - 1]))
+		.map((one) => modification(model, one, no_counters) + Marks.end_of_effect)
+		.join(Pp.space);
+
+/** A label may stand for several patterns, each of which is tracked by itself. */
+const is_tracked_with = (
+	effect: Interventions.modification,
+	before: Interventions.modification | undefined,
+): boolean =>
+	(effect.kind === "Cflow_on" || effect.kind === "Cflow_off") &&
+	effect.name !== undefined &&
+	before?.kind === effect.kind &&
+	before.name === effect.name;
+
 export const perturbation = (
 	model: Model.t,
 	{ alarm, condition, effect, repeat }: Interventions.perturbation,
@@ -216,9 +243,7 @@ export const perturbation = (
 		),
 		bool_expr(model, Loc.value(condition), no_counters),
 		Marks.intervention.do,
-		...effect.map(
-			(one) => modification(model, one, no_counters) + Marks.end_of_effect,
-		),
+		effects(model, effect, no_counters),
 		Marks.intervention.repeat,
 		bool_expr(model, Loc.value(repeat), no_counters),
 	);
@@ -255,20 +280,24 @@ function short_modification(
 	model: Model.t,
 	one: Interventions.modification,
 ): string {
-	if (one.kind !== "Iter_rule" || one.rule.delta_tokens.length > 0)
-		return modification(model, one);
-	const { rule, times } = one;
-	const { mixture, created } = Decompiler.rule(model.domain, rule);
-	const count = alg_expr(model, Loc.value(times));
+	if (one.kind !== "Iter_rule") return modification(model, one);
+	const { mixture, created, delta_tokens } = one.written;
+	const names = Model.names(model);
+	const effect = (mark: string, agents: string): string =>
+		Pp.words(mark, alg_expr(model, Loc.value(one.times)), agents);
+	if (delta_tokens.length > 0) return modification(model, one);
 	if (mixture.length === 0)
-		return Pp.words(Marks.effect.add, count, created_agents(model, rule));
-	if (created.length === 0 && mixture.every(({ ra_erased }) => ra_erased))
-		return Pp.words(
-			Marks.effect.remove,
-			count,
-			patterns(model, rule.connected_components),
+		return effect(
+			Marks.effect.add,
+			Raw_mixture.print(created, false, false, names),
 		);
-	return modification(model, one);
+	if (created.length > 0 || mixture.some(({ ra_erased }) => !ra_erased))
+		return modification(model, one);
+	const removed = mixture.map((agent) => ({ ...agent, ra_erased: false }));
+	return effect(
+		Marks.effect.remove,
+		Rule_printer.print_rule_mixture(removed, [], names, false),
+	);
 }
 
 // Whole models

@@ -11,6 +11,7 @@ import * as Instantiation_codec from "../site_graphs/instantiation_codec.ts";
 import * as Matching_agent from "../site_graphs/matching_agent.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Alg_expr from "./alg_expr.ts";
+import * as LDuvov from "./lDuvov.ts";
 import * as Primitives from "./primitives.ts";
 
 type tests = readonly (readonly Instantiation.test<Matching_agent.t>[])[];
@@ -20,7 +21,10 @@ export type modification =
 	| {
 			readonly kind: "Iter_rule";
 			readonly times: Loc.annoted<Primitives.alg_expr>;
-			readonly rule: Primitives.elementary_rule;
+			/** As it stands in the model. */
+			readonly written: LDuvov.rule;
+			/** One for each way to complete its open bonds. */
+			readonly readings: readonly Primitives.elementary_rule[];
 	  }
 	| {
 			readonly kind: "Update";
@@ -90,7 +94,7 @@ function expressions_of_modification(
 		case "Iter_rule":
 			return [
 				modification.times,
-				...Primitives.expressions_of_rule(modification.rule),
+				...modification.readings.flatMap(Primitives.expressions_of_rule),
 			];
 		case "Update":
 			return [modification.value];
@@ -127,8 +131,10 @@ function map_expr_modification(
 		case "Cflow_off":
 			return modification;
 		case "Iter_rule": {
-			const rule = Primitives.map_expr_rule(modification.rule, f);
-			return { ...modification, times: f(modification.times), rule };
+			const readings = modification.readings.map((rule) =>
+				Primitives.map_expr_rule(rule, f),
+			);
+			return { ...modification, times: f(modification.times), readings };
 		}
 		case "Update":
 			return { ...modification, value: f(modification.value) };
@@ -166,7 +172,12 @@ export function extract_connected_components_m(
 		Primitives.extract_connected_components,
 	);
 	if (modification.kind === "Iter_rule")
-		return [...counted, ...modification.rule.connected_components];
+		return [
+			...counted,
+			...modification.readings.flatMap(
+				({ connected_components }) => connected_components,
+			),
+		];
 	return "patterns" in modification
 		? [...counted, ...modification.patterns]
 		: counted;
@@ -205,7 +216,11 @@ function modification_codec(
 		Plot_entry: ["Plot_entry", {}],
 		Iter_rule: [
 			"Iter_rule",
-			{ times: expr, rule: Primitives.rule_codec(range) },
+			{
+				times: expr,
+				written: LDuvov.rule_codec(range),
+				readings: JsonUtil.list(Primitives.rule_codec(range)),
+			},
 		],
 		Update: ["Update", { variable: JsonUtil.int, value: expr }],
 		Snapshot: ["Snapshot", { raw: JsonUtil.bool, file }],

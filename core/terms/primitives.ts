@@ -12,12 +12,16 @@ import * as Alg_expr_codec from "./alg_expr_codec.ts";
 import * as LDuvov from "./lDuvov.ts";
 import * as Transformation from "./transformation.ts";
 
-/** A sum over combinations of patterns. */
-export type pattern_count = readonly (readonly Pattern.id[])[];
+export type pattern_count = {
+	/** As it stands in the model. */
+	readonly written: LDuvov.rule_mixture;
+	/** Their numbers of instances add up. */
+	readonly combinations: readonly (readonly Pattern.id[])[];
+};
 
 export const equal_pattern_counts = (
-	a: pattern_count,
-	b: pattern_count,
+	{ combinations: a }: pattern_count,
+	{ combinations: b }: pattern_count,
 ): boolean =>
 	a.length === b.length &&
 	a.every(
@@ -126,23 +130,28 @@ export function print_print_expr<mix, id>(
 /** Every pattern that the expression counts, in no particular order. */
 export const extract_connected_components = (
 	expr: Alg_expr.annoted_either<pattern_count, number>,
-): readonly Pattern.id[] => Alg_expr.extract_cc(expr).flat(2);
+): readonly Pattern.id[] =>
+	Alg_expr.extract_cc(expr).flatMap(({ combinations }) => combinations.flat());
 
 // JSON. Ranges name their file by its place in a list that stands beside the rules.
 
-const pattern_count: JsonUtil.codec<pattern_count> = JsonUtil.list(
-	JsonUtil.list(JsonUtil.int),
-);
+const pattern_count = (
+	range: JsonUtil.codec<Loc.t>,
+): JsonUtil.codec<pattern_count> =>
+	JsonUtil.record<pattern_count>("Incorrect number of agents", {
+		written: LDuvov.rule_mixture_codec(range),
+		combinations: JsonUtil.list(JsonUtil.list(JsonUtil.int)),
+	});
 
 export const alg_expr_codec = (
 	range: JsonUtil.codec<Loc.t>,
 ): JsonUtil.codec<alg_expr> =>
-	Alg_expr_codec.codec(pattern_count, JsonUtil.int, range);
+	Alg_expr_codec.codec(pattern_count(range), JsonUtil.int, range);
 
 export const bool_expr_codec = (
 	range: JsonUtil.codec<Loc.t>,
 ): JsonUtil.codec<bool_expr> =>
-	Alg_expr_codec.bool_codec(pattern_count, JsonUtil.int, range);
+	Alg_expr_codec.bool_codec(pattern_count(range), JsonUtil.int, range);
 
 const expression = "A";
 

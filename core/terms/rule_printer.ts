@@ -96,8 +96,9 @@ function counter_reader(
 type counter_texts = { readonly test: string; readonly change: string };
 
 /**
- * What is said of a counter and of its hidden twin, in one test. The twin's says
- * more only where it goes beyond what its own change asks for.
+ * What is said of a counter and of its hidden twin, in one test. Where nothing is said
+ * beyond what the change asks for, it is "at most": only such tests make a model have
+ * the twin.
  */
 function counter_texts(
 	vocabulary: vocabulary,
@@ -118,7 +119,7 @@ function counter_texts(
 		twin_site !== undefined &&
 		twin !== undefined &&
 		!base?.exact &&
-		twin.above_min > Math.max(0, -twin.delta)
+		(base === undefined || !says_more(base))
 	)
 		return {
 			test: Marks.counter.at_most + -(twin.above_min + minimum(twin_site)),
@@ -133,6 +134,9 @@ function counter_texts(
 		}
 	);
 }
+
+const says_more = ({ above_min, delta }: counter): boolean =>
+	above_min > Math.max(0, -delta);
 
 // Agents
 

@@ -1,94 +1,127 @@
 /** The tools of a project, put together behind the one type that the page knows. */
-import * as Api_common from "../../core/api/api_common.ts";
-import type * as Api_types_j from "../../core/api/api_types_j.ts";
+import * as Dazuz_urazor from "../../core/api/dazuz_urazor.ts";
 import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
+import * as Model_loader from "../../core/api/model_loader.ts";
+import * as Sent_model from "../../core/api/sent_model.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
-import type * as LDuvov_compiler from "../../core/compiler/lDuvov_compiler.ts";
+import * as Cflow_js_interface from "../../core/cflow/cflow_js_interface.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
-import * as Ast_json from "../../core/grammar/ast_json.ts";
-import type * as Pattern from "../../core/site_graphs/pattern.ts";
 import * as Turns from "../turns.ts";
+import * as Remote_tools from "./remote_tools.ts";
+import * as Story_tool from "./story_tool.ts";
 
-/** Both tools in the page itself. `pause` lets the page go first. */
+// In workers
+
+export type connect = Remote_tools.connect<"simulator" | "model handler">;
+
+const connect_worker: connect = (tool, receive, on_death) => {
+	const worker =
+		tool === "simulator"
+			? new Worker(new URL("../rorid_worker.ts", import.meta.url), {
+					type: "module",
+				})
+			: new Worker(new URL("../zidara_worker.ts", import.meta.url), {
+					type: "module",
+				});
+	return attach(worker, receive, on_death);
+};
+
+export const connect_story_worker: Story_tool.connect = (receive, on_death) =>
+	attach(
+		new Worker(new URL("../vezova_worker.ts", import.meta.url), {
+			type: "module",
+		}),
+		receive,
+		on_death,
+	);
+
+function attach(
+	worker: Worker,
+	receive: Remote_tools.receive,
+	on_death: (reason: string) => void,
+) {
+	worker.onmessage = ({ data: [text, beside] }) => receive(text, beside);
+	// An error without a message comes from a program that can't be loaded.
+	worker.onerror = ({ message = "It can't be started" }) => on_death(message);
+	worker.onmessageerror = () => on_death("An answer has got lost");
+	return {
+		post: (message: string | readonly string[]) => worker.postMessage(message),
+		terminate: () => worker.terminate(),
+	};
+}
+
+/** Each tool has a place of its own, so that the page never waits for them. */
+export function web_workers(
+	connect = connect_worker,
+	connect_stories = connect_story_worker,
+): Manager.t {
+	const files: Zazuru_davevu.mailbox = Mailbox.create();
+	const simulator: Dazuz_urazor.mailbox = Mailbox.create();
+	const stories = Story_tool.create(connect_stories);
+	const { start, life } = Remote_tools.create(
+		connect,
+		[files, simulator],
+		[stories],
+	);
+	const post_file_request = start("model handler", (text) =>
+		Zazuru_davevu.receive(files, text),
+	);
+	const post_request = start("simulator", (...message) =>
+		Dazuz_urazor.receive(simulator, ...message),
+	);
+	return {
+		...stories,
+		...project(
+			Zazuru_davevu.client(post_file_request, files),
+			Dazuz_urazor.client(post_request, simulator),
+		),
+		...life,
+	};
+}
+
+// In the page
+
+/** For places without workers. `pause` lets the page go first. */
 export function embedded(pause = Turns.between_events()): Manager.t {
 	const mailbox: Zazuru_davevu.mailbox = Mailbox.create();
 	const handle = Zuravo_dev.on_message(pause, (text) =>
 		Zazuru_davevu.receive(mailbox, text),
 	);
 	const simulator = Vezuz_adodezi.manager(pause);
+	const model = Sent_model.codec();
+	const stories = Story_tool.create((receive) => {
+		const on_message = Cflow_js_interface.on_message(pause, receive);
+		return { post: on_message, terminate: () => {} };
+	});
 	return {
+		...stories,
 		...project(Zazuru_davevu.client(handle, mailbox), {
 			...simulator,
 			simulation_load: (project) =>
 				simulator.simulation_load({
 					...project,
-					ast: JsonUtil.read_of_string(project.ast, Ast_json.codec),
+					ast: JsonUtil.read_of_string(project.ast, model),
 				}),
 		}),
 		is_running: () => true,
 		is_computing: () => Mailbox.is_computing(mailbox),
 		terminate: () => {
-			Mailbox.close(mailbox, "The project has been closed");
+			Mailbox.close(mailbox, Remote_tools.closed);
+			stories.terminate();
 			simulator.simulation_delete();
 		},
 		on_death: () => {},
 	};
 }
 
-// From the files to the simulator
-
-/** A call of `project_parse`, by what it is going to answer. */
-type reading = { answer: Manager.answer<Api_types_j.simulation_model> };
-
-function project(
+/** The files, and the simulator of the model that they make up. */
+const project = (
 	files: Zazuru_davevu.t,
 	simulator: Vezuz_adodezi.t<string>,
-): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> {
-	let latest: reading = {
-		answer: Promise.resolve(
-			Api_common.error_result("There is no model to run yet"),
-		),
-	};
-	/** The one that a start waits for: it goes on although a newer one has come. */
-	let awaited = latest;
-
-	const read = async (
-		reading: reading,
-		sharing: Pattern.sharing_level,
-		overwritten: LDuvov_compiler.overwrites,
-	): Manager.answer<Api_types_j.simulation_model> => {
-		const is_wanted = () => reading === latest || reading === awaited;
-		const ast = await files.secret_project_parse();
-		// Otherwise the start would find this model in the place of its own.
-		if (reading !== awaited) await awaited.answer;
-		if (!is_wanted()) return latest.answer;
-		const compiled = await Api_common.on_ok_then(ast, (ast) =>
-			simulator.simulation_load({
-				pattern_sharing: sharing,
-				ast,
-				variable_overwritten: overwritten,
-			}),
-		);
-		return is_wanted() ? compiled : latest.answer;
-	};
-
-	return {
-		...files,
-		...simulator,
-		project_parse: (sharing, overwritten) => {
-			const reading = { ...latest };
-			latest = reading;
-			reading.answer = read(reading, sharing, overwritten);
-			return reading.answer;
-		},
-		simulation_start: async (parameter) => {
-			awaited = latest;
-			return Api_common.on_ok_then(await awaited.answer, () =>
-				simulator.simulation_start(parameter),
-			);
-		},
-	};
-}
+): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> => ({
+	...files,
+	...Model_loader.with_model(files.project_files, simulator),
+});

@@ -1,0 +1,80 @@
+/** Saves what a view shows, under a name and in a format that the person chooses. */
+import { useSignal } from "@preact/signals";
+import * as Downloads from "./downloads.ts";
+
+export type format = {
+	/** Of the file's name, without its point. */
+	readonly suffix: string;
+	readonly save: (file: string) => void | Promise<void>;
+};
+
+/** The formats of a drawing, which is looked up when it is saved. */
+export const pictures = (
+	drawing: () => SVGSVGElement | null | undefined,
+): readonly format[] => {
+	const format = (
+		suffix: string,
+		save: (drawing: SVGSVGElement, file: string) => void | Promise<void>,
+	): format => ({
+		suffix,
+		save: (file) => {
+			const present = drawing();
+			if (present) return save(present, file);
+		},
+	});
+	return [format("svg", Downloads.save_svg), format("png", Downloads.save_png)];
+};
+
+export function Widget_export({
+	name,
+	formats,
+	disabled,
+}: {
+	/** Proposed for the file. */
+	name: string;
+	formats: readonly format[];
+	/** While there is nothing to save. */
+	disabled: boolean;
+}) {
+	const file = useSignal(name);
+	const index = useSignal(0);
+	const { suffix, save } = formats[index.value];
+	return (
+		<form
+			onSubmit={async (event) => {
+				event.preventDefault();
+				const has_suffix = file.value.includes(".");
+				try {
+					await save(has_suffix ? file.value : `${file.value}.${suffix}`);
+				} catch (error) {
+					alert(`The file can't be saved: ${error}`);
+				}
+			}}
+		>
+			<input
+				aria-label="File name"
+				placeholder="file name"
+				value={file}
+				onInput={({ currentTarget }) => {
+					file.value = currentTarget.value;
+				}}
+			/>
+			<select
+				aria-label="Format"
+				value={index}
+				onChange={({ currentTarget }) => {
+					index.value = currentTarget.selectedIndex;
+				}}
+			>
+				{formats.map(({ suffix }, i) => (
+					<option key={suffix} value={i}>
+						{suffix.toUpperCase()}
+					</option>
+				))}
+			</select>
+			<button type="submit" disabled={disabled || file.value.trim() === ""}>
+				Export
+			</button>
+		</form>
+	);
+}

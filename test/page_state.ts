@@ -1,0 +1,64 @@
+/** What the page knows, without a page: as a browser would start it, with tools to play with. */
+import { vi } from "vitest";
+import * as Result_util from "../core/dataStructures/result_util.ts";
+import {
+	small_manager as create,
+	type small_manager,
+} from "./small_manager.ts";
+
+/** A browser's storage. With `room`, it takes no longer texts than that. */
+export function storage(
+	content: { readonly [key: string]: string } = {},
+	room = Infinity,
+) {
+	const items: { [key: string]: unknown } = { ...content };
+	const hidden = (value: unknown) => ({ value, enumerable: false });
+	return Object.defineProperties(items, {
+		getItem: hidden((key: string) => items[key] ?? null),
+		removeItem: hidden((key: string) => delete items[key]),
+		setItem: hidden((key: string, text: string) => {
+			if (text.length > room) throw new Error("QuotaExceededError");
+			items[key] = text;
+		}),
+	}) as { [key: string]: string };
+}
+
+/**
+ * Opens the page anew, beside the windows that hold what is `held`. Tools are in the order
+ * in which they were started.
+ */
+export async function open_page({
+	kept = storage(),
+	held = new Set<string>(),
+	address = "",
+} = {}) {
+	vi.resetModules();
+	const request = async (key: string, _: object, hold: () => unknown) => {
+		if (held.has(key)) throw new Error("TimeoutError");
+		held.add(key);
+		return hold();
+	};
+	vi.stubGlobal("navigator", { locks: { request } });
+	vi.stubGlobal("localStorage", kept);
+	vi.stubGlobal("location", { search: address });
+	const tools: small_manager[] = [];
+	const State_ui = await import("../gui/state/state_ui.ts");
+	const modules = {
+		Drafts: await import("../gui/state/drafts.ts"),
+		Project_tools: await import("../gui/state/project_tools.ts"),
+		State_ui,
+		State_error: await import("../gui/state/state_error.ts"),
+		State_file: await import("../gui/state/state_file.ts"),
+		State_preferences: await import("../gui/state/state_preferences.ts"),
+		State_project: await import("../gui/state/state_project.ts"),
+		State_simulation: await import("../gui/state/state_simulation.ts"),
+	};
+	await State_ui.init(() => {
+		const started = create();
+		tools.push(started);
+		return Result_util.ok(started.manager);
+	});
+	const project = modules.State_project.current.peek();
+	if (project === undefined) throw new Error("No project is open");
+	return { ...modules, tools, project };
+}
