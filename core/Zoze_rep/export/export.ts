@@ -1,0 +1,48 @@
+/** All results about one model. Each is computed when it is first asked for, and kept. */
+import type * as Public_data from "../../api/public_data.ts";
+import * as Failure from "../../dataStructures/failure.ts";
+import * as Exception from "../../error_handlers/exception.ts";
+import type * as Ast from "../../grammar/ast.ts";
+import * as Preprocess from "../frontend/preprocess.ts";
+import * as Contact_maps from "./contact_maps.ts";
+import * as Nodes from "./nodes.ts";
+
+export type t = {
+	/** Problems of the analysis itself: with one of them, no result can be trusted. */
+	readonly context: Exception.context;
+	readonly results: Public_data.results;
+};
+
+export function create(compil: Ast.parsing_compil): t {
+	const context = Exception.create();
+	const complex = once(() => Preprocess.complex(context, compil));
+	const low_contact_map = once(() =>
+		Contact_maps.make(complex().handler, Contact_maps.written),
+	);
+	return {
+		context,
+		results: {
+			get_contact_map: (accuracy = "low") => ({
+				accuracy,
+				map: accuracy === "low" ? low_contact_map() : missing(),
+			}),
+			get_pos_of_rules_and_vars: once(() => Nodes.positions(complex())),
+			get_dead_rules: missing,
+			get_dead_agents: missing,
+			get_non_weakly_reversible_transitions: missing,
+			get_constraints_list: missing,
+		},
+	};
+}
+
+function missing(): never {
+	throw new Failure.Failure("The analyser doesn't compute this yet");
+}
+
+function once<Value>(compute: () => Value): () => Value {
+	let value: { readonly known: Value } | undefined;
+	return () => {
+		value ??= { known: compute() };
+		return value.known;
+	};
+}

@@ -1,0 +1,97 @@
+/** Answers whoever asks about a model, from a worker or another program. */
+import * as Public_data from "../../api/public_data.ts";
+import * as Failure from "../../dataStructures/failure.ts";
+import * as Json from "../../dataStructures/json.ts";
+import * as JsonUtil from "../../dataStructures/jsonUtil.ts";
+import * as Result_util from "../../dataStructures/result_util.ts";
+import * as Ast from "../../grammar/ast.ts";
+import * as Ast_json from "../../grammar/ast_json.ts";
+import * as Export from "./export.ts";
+
+/** The one model that requests are about, with what is known of it so far. */
+export type state = { model: Export.t };
+
+export const create = (): state => ({
+	model: Export.create(Ast.empty_compil),
+});
+
+export type answer =
+	| { readonly code: "SUCCESS"; readonly data: Json.t }
+	/** The data is a list of messages. */
+	| { readonly code: "ERROR"; readonly data: Json.t };
+
+/** Takes a list of the request's tag and its arguments. */
+export function answer(state: state, request: Json.t): answer {
+	try {
+		const data = result(state, request);
+		const problems = state.model.context.errors.list;
+		return problems.length === 0
+			? { code: "SUCCESS", data }
+			: error(
+					problems.map(({ message, range }) => ({
+						severity: "error",
+						text: message,
+						...(range && { range }),
+					})),
+				);
+	} catch (failure) {
+		return error([Result_util.message_of_exception(failure)]);
+	}
+}
+
+const error = (messages: readonly Result_util.message[]): answer => ({
+	code: "ERROR",
+	data: Result_util.messages_codec.to_json(messages),
+});
+
+function result(state: state, request: Json.t): Json.t {
+	const [tag, ...arguments_] = Json.is_list(request) ? request : [request];
+	if (tag === Public_data.initialise) {
+		const compil = Ast_json.codec.of_json(arguments_[0] ?? null);
+		state.model = Export.create(compil);
+		return null;
+	}
+	const method = methods.find((one) => Public_data.requests[one].tag === tag);
+	if (method === undefined)
+		throw new Failure.Failure(`The analyser can't do ${Json.to_string(tag)}`);
+	const { given, answer } = Public_data.requests[method];
+	const values = given.map((form, i) => form.of_json(arguments_[i] ?? null));
+	const compute = state.model.results[method] as (
+		...given: unknown[]
+	) => unknown;
+	return (answer as JsonUtil.codec<unknown>).to_json(compute(...values));
+}
+
+const methods = Object.keys(
+	Public_data.requests,
+) as (keyof Public_data.results)[];
+
+// Messages
+
+type message = { readonly id: number; readonly data: Json.t };
+
+const message = JsonUtil.record<message>("This is no request", {
+	id: JsonUtil.int,
+	data: JsonUtil.json,
+});
+
+/**
+ * The text that answers `{"id":3,"data":["contact map","medium"]}`. To what is no
+ * request there is none.
+ */
+export function answer_message(state: state, text: string): string | undefined {
+	let request: message;
+	try {
+		request = JsonUtil.read_of_string(text, message);
+	} catch {
+		return undefined;
+	}
+	const { code, data } = answer(state, request.data);
+	return Json.to_string(
+		Json.object([
+			["id", request.id],
+			["code", code],
+			["data", data],
+		]),
+	);
+}
