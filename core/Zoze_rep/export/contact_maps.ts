@@ -2,6 +2,8 @@
 import * as List_util from "../../dataStructures/list_util.ts";
 import type * as User_graph from "../../site_graphs/user_graph.ts";
 import * as Handler from "../frontend/handler.ts";
+import type * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Views_domain from "../reachability_analysis/views_domain.ts";
 
 /** What is possible. */
 export type possible = {
@@ -14,6 +16,18 @@ export const written: possible = {
 	agent_type: () => true,
 	value: () => true,
 };
+
+/** Whatever may happen. */
+export function reached(analysis: Analyzer.t): possible {
+	const { types, views, complex } = analysis;
+	const values = complex.handler.sites.map(
+		(_, site) => new Set(Views_domain.all_values(views, site)),
+	);
+	return {
+		agent_type: (type) => types[type].is_there,
+		value: (site, value) => values[site].has(value),
+	};
+}
 
 /** All types in one line. Types and sites come by name; a counter is a site without anything. */
 export function make(

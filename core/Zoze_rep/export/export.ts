@@ -4,6 +4,7 @@ import * as Failure from "../../dataStructures/failure.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
+import * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Nodes from "./nodes.ts";
 
@@ -19,16 +20,26 @@ export function create(compil: Ast.parsing_compil): t {
 	const low_contact_map = once(() =>
 		Contact_maps.make(complex().handler, Contact_maps.written),
 	);
+	const analysis = once(() => Analyzer.analyse(complex()));
+	const contact_map = once(() =>
+		Contact_maps.make(complex().handler, Contact_maps.reached(analysis())),
+	);
 	return {
 		context,
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,
-				map: accuracy === "low" ? low_contact_map() : missing(),
+				map: accuracy === "low" ? low_contact_map() : contact_map(),
 			}),
 			get_pos_of_rules_and_vars: once(() => Nodes.positions(complex())),
-			get_dead_rules: missing,
-			get_dead_agents: missing,
+			get_dead_rules: once(() =>
+				Analyzer.dead_rules(analysis()).map(Nodes.rule),
+			),
+			get_dead_agents: once(() =>
+				Analyzer.dead_agents(analysis()).map((type) =>
+					Nodes.agent_kind(complex().handler, type),
+				),
+			),
 			get_non_weakly_reversible_transitions: missing,
 			get_constraints_list: missing,
 		},
