@@ -1,5 +1,6 @@
 /** What the analyser says can never happen, and that it is right. */
 import { expect, test } from "vitest";
+import * as Public_data from "../core/api/public_data.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
 import * as All_states from "./all_states.ts";
 import { analyser } from "./analyser.ts";
@@ -19,6 +20,16 @@ test("rules that never apply are found, and those that do are spared", () => {
 			'next' B(y[.], s{p/u}) @ 1
 			%init: 1 A(x[1]), B(y[1], s{p})`,
 			"",
+		],
+		// Each agent is there, but never beside the other.
+		[
+			`%agent: K(s, a{r g})
+			%agent: S(k, x{r g})
+			'rr' K(s[./1], a{r}), S(k[./1], x{r}) @ 1
+			'gg' K(s[./1], a{g}), S(k[./1], x{g}) @ 1
+			'mix' K(s[1], a{r}), S(k[1], x{g}) @ 1
+			%init: 1 K(a{r}), K(a{g}), S(x{r}), S(x{g})`,
+			"mix",
 		],
 		// A way back is a rule of its own, and interventions are rules, too.
 		[
@@ -42,6 +53,72 @@ test("rules that never apply are found, and those that do are spared", () => {
 		expect(names(analyser(model).get_dead_rules())).toBe(dead);
 });
 
+const print = ({ hyp, refinement }: Public_data.lemma): string =>
+	`${Public_data.print_site_graph(hyp)} => ${refinement.map(Public_data.print_site_graph).join(" v ")}`;
+
+test("constraints say in few words how sites depend on each other", () => {
+	const cases: readonly (readonly [
+		model: string,
+		group: string,
+		lines: readonly string[],
+	])[] = [
+		[
+			`%agent: A(x)
+			%agent: B(y, s{u p}, t{u p})
+			'cut' A()- @ 1
+			'next' B(y[.], s{p/u}) @ 1
+			'free' B(t{u}) <-> B(t{p}) @ 1, 1
+			%init: 1 A(x[1]), B(y[1], s{p})`,
+			"Relations between sites",
+			["B() => B(s{u}, y[.]) v B(s{p}, y[.]) v B(s{p}, y[x.A])"],
+		],
+		// A long relation is told by the values of the site that matters most.
+		[
+			`%agent: P(a{u p}, b{u p}, c{u p}, d{u p}, e{u p}, z{off on})
+			P(a{u/p}, z{on}) @ 1
+			P(b{u/p}, z{on}) @ 1
+			P(c{u/p}, z{on}) @ 1
+			P(d{u/p}, z{on}) @ 1
+			P(e{u/p}, d{p}, z{on}) @ 1
+			P(z{off/on}, a{u}, b{u}, c{u}, d{u}, e{u}) @ 1
+			%init: 1 P()`,
+			"Relations between sites",
+			[
+				"P(z{off}) => P(a{u}, b{u}, c{u}, d{u}, e{u}, z{off})",
+				"P(z{on}) => P(d{u}, e{u}, z{on}) v P(d{p}, e{u}, z{on}) v P(d{p}, e{p}, z{on})",
+			],
+		],
+		[
+			`%agent: K(s, a{r g})
+			%agent: S(k, x{r g})
+			'rr' K(s[./1], a{r}), S(k[./1], x{r}) @ 1
+			'gg' K(s[./1], a{g}), S(k[./1], x{g}) @ 1
+			'mix' K(s[1], a{r}), S(k[1], x{g}) @ 1
+			%init: 1 K(a{r}), K(a{g}), S(x{r}), S(x{g})`,
+			"Relations across bonds",
+			[
+				"K(s[1]), S(k[1]) => K(a{r}, s[1]), S(k[1], x{r}) v K(a{g}, s[1]), S(k[1], x{g})",
+			],
+		],
+		[
+			`%agent: B(y{u p}, s{u p}[r.C])
+			%agent: C(r[s.B])
+			%agent: D(t)
+			B(y{u/p}) @ 1
+			%init: 1 B(), C(r[.])`,
+			"States of sites",
+			["B(s) => B(s{u})", "B(y) => B(y{u}) v B(y{p})", "C(r) => C(r[.])"],
+		],
+	];
+	for (const [model, group, lines] of cases) {
+		const { refinements_list } =
+			analyser(model)
+				.get_constraints_list()
+				.find(({ domain_name }) => domain_name === group) ?? {};
+		expect(refinements_list?.map(print)).toEqual(lines);
+	}
+});
+
 test("what happens in some state is never said to be impossible", () => {
 	let tried = 0;
 	for (let seed = 0; seed < 150; seed++) {
@@ -55,8 +132,14 @@ test("what happens in some state is never said to be impossible", () => {
 		const { ast } = Model_text.read([{ name: "model", text }]);
 		const results = analyser(text);
 		const types = new Set<string>();
+		const lemmas = results
+			.get_constraints_list()
+			.flatMap(({ refinements_list }) => refinements_list);
+		const broken = new Set<Public_data.lemma>();
 		const { applied } = All_states.explore(ast, (state) => {
 			for (const { type } of state) types.add(type);
+			for (const lemma of lemmas)
+				if (!All_states.holds(lemma, state)) broken.add(lemma);
 		});
 		const dead = results.get_dead_rules().map(({ rule_id }) => rule_id);
 		const missing = results.get_dead_agents().map(({ ast }) => ast);
@@ -64,7 +147,8 @@ test("what happens in some state is never said to be impossible", () => {
 			text,
 			dead.filter((rule) => applied.has(rule)),
 			missing.filter((type) => types.has(type)),
-		]).toEqual([text, [], []]);
+			[...broken].map(print),
+		]).toEqual([text, [], [], []]);
 	}
 	expect(tried).toBeGreaterThan(100);
 });

@@ -3,6 +3,7 @@ import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Marks from "../dataStructures/marks.ts";
+import * as Pp from "../dataStructures/pp.ts";
 import * as User_graph from "../site_graphs/user_graph.ts";
 
 const { bool_word, exn_msg_cant_import_from_json, int, items, option, string } =
@@ -288,10 +289,10 @@ export const print_site_graph = (graph: site_graph): string =>
 					Marks.sites,
 					sites
 						.map(({ site, stateslist }) => site + print_state(stateslist))
-						.join(", "),
+						.join(Pp.comma),
 				),
 		)
-		.join(", ");
+		.join(Pp.comma);
 
 const print_state = ({ prop, bind, counter }: site_state): string =>
 	(prop === undefined ? "" : Marks.within(Marks.in_state, prop)) +

@@ -5,6 +5,7 @@ import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Nodes from "./nodes.ts";
 
@@ -41,7 +42,7 @@ export function create(compil: Ast.parsing_compil): t {
 				),
 			),
 			get_non_weakly_reversible_transitions: missing,
-			get_constraints_list: missing,
+			get_constraints_list: once(() => Constraints.list(analysis())),
 		},
 	};
 }

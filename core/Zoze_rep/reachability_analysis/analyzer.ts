@@ -7,6 +7,7 @@ import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Communication from "./communication.ts";
 import * as Composite_domain from "./composite_domain.ts";
+import * as Site_across_bonds_domain from "./site_across_bonds_domain.ts";
 import * as Views_domain from "./views_domain.ts";
 
 /**
@@ -29,6 +30,7 @@ export type t = {
 	/** By type: its fact, and whether there are such agents. */
 	readonly types: readonly { readonly fact: number; is_there: boolean }[];
 	readonly views: Views_domain.t;
+	readonly across_bonds: Site_across_bonds_domain.t;
 };
 
 export function analyse(complex: Cctolva_sig.complex): t {
@@ -43,6 +45,7 @@ export function analyse(complex: Cctolva_sig.complex): t {
 			is_there: false,
 		})),
 		views: Views_domain.create(queue, complex),
+		across_bonds: Site_across_bonds_domain.create(queue, complex),
 	};
 	for (const change of [...complex.rules, ...complex.initial])
 		add_step(t, change);
@@ -74,6 +77,7 @@ function look_at(t: t, step: step): void {
 		}
 		Views_domain.add(t.views, agent, values.found[place]);
 	});
+	Site_across_bonds_domain.apply(t.across_bonds, values);
 	for (const { agent, site } of change.lost)
 		for (const value of Communication.before(values, agent, site))
 			if (value !== Handler.free) step.releases.add(release(t, site, value));
@@ -81,7 +85,7 @@ function look_at(t: t, step: step): void {
 
 /** What is known of the agents if the left side may be found somewhere. */
 function may_occur(
-	{ queue, types, views }: t,
+	{ queue, types, views, across_bonds }: t,
 	change: Cctolva_sig.change,
 ): Communication.t | undefined {
 	for (const { type, left } of change.agents) {
@@ -89,7 +93,10 @@ function may_occur(
 		Composite_domain.read(queue, types[type].fact);
 		if (!types[type].is_there) return undefined;
 	}
-	return Communication.create(views, change);
+	const values = Communication.create(views, change);
+	return values && Site_across_bonds_domain.may_apply(across_bonds, values)
+		? values
+		: undefined;
 }
 
 /** The step that frees the partner of a site with this value. */

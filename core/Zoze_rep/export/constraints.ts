@@ -1,0 +1,30 @@
+/** What holds in every state that the model can reach, in groups with a title each. */
+import type * as Public_data from "../../api/public_data.ts";
+import type * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Site_across_bonds_domain from "../reachability_analysis/site_across_bonds_domain.ts";
+import * as Translation from "../reachability_analysis/translation.ts";
+
+export function list({
+	complex: { handler },
+	types,
+	views,
+	across_bonds,
+}: Analyzer.t): readonly Public_data.lemmas[] {
+	const present = types.flatMap(({ is_there }, type) =>
+		is_there ? [type] : [],
+	);
+	return [
+		{
+			domain_name: "Relations across bonds",
+			refinements_list: Site_across_bonds_domain.relations(across_bonds),
+		},
+		{
+			domain_name: "Relations between sites",
+			refinements_list: Translation.relations(views, handler),
+		},
+		{
+			domain_name: "States of sites",
+			refinements_list: Translation.states(views, handler, present),
+		},
+	];
+}
