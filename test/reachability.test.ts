@@ -31,6 +31,35 @@ test("rules that never apply are found, and those that do are spared", () => {
 			%init: 1 K(a{r}), K(a{g}), S(x{r}), S(x{g})`,
 			"mix",
 		],
+		// Two bonds that are always made to one partner don't lead to two.
+		[
+			`%agent: A(x, y)
+			%agent: B(x, y)
+			'first' A(x[./1], y[.]), B(x[./1], y[.]) @ 1
+			'second' A(x[1], y[./2]), B(x[1], y[./2]) @ 1
+			'cross' A(x[1], y[2]), B(x[1]), B(y[2]) @ 1
+			%init: 1 A(), B()`,
+			"cross",
+		],
+		[
+			`%agent: A(x, y)
+			%agent: B(x, y)
+			'first' A(x[./1], y[.]), B(x[./1], y[.]) @ 1
+			'any' A(y[./2]), B(y[./2]) @ 1
+			'cross' A(x[1], y[2]), B(x[1]), B(y[2]) @ 1
+			%init: 1 A(), B()`,
+			"",
+		],
+		// The old bond of A isn't shown; its new partner is another one than the old.
+		[
+			`%agent: A(x, y)
+			%agent: B(x, y)
+			'new' A(x[.]), B(x[.], y[.]) -> A(x[1]), B(x[1], y[.]) @ 1
+			'two' A(x[1], y[2]), B(x[1]), B(y[2]) @ 1
+			%init: 1 A(y[1]), B(y[1])
+			%init: 1 B()`,
+			"",
+		],
 		// A way back is a rule of its own, and interventions are rules, too.
 		[
 			`%agent: A(x{u p q})
@@ -98,6 +127,17 @@ test("constraints say in few words how sites depend on each other", () => {
 			"Relations across bonds",
 			[
 				"K(s[1]), S(k[1]) => K(a{r}, s[1]), S(k[1], x{r}) v K(a{g}, s[1]), S(k[1], x{g})",
+			],
+		],
+		[
+			`%agent: A(x, y)
+			%agent: B(x, y)
+			A(x[./1], y[./2]), B(x[./1], y[./2]) @ 1
+			%init: 1 A(), B()`,
+			"Parallel bonds",
+			[
+				"A(x[x.B], y[y.B]) => A(x[1], y[2]), B(x[1], y[2])",
+				"B(x[x.A], y[y.A]) => B(x[1], y[2]), A(x[1], y[2])",
 			],
 		],
 		[

@@ -27,6 +27,9 @@ export function small_model(seed: number, with_counters = false): string {
 	const sometimes = (text: string, one_in = 2) =>
 		below(one_in) === 0 ? text : "";
 
+	/** Rules that ask for less apply more often: one in so many sites is written. */
+	const written = 2 + below(3);
+
 	const types = ["A", "B", "C"].slice(0, 1 + below(3)).map((name) => ({
 		name,
 		sites: ["x", "y", "z"].slice(0, 1 + below(3)).map((site) => ({
@@ -102,7 +105,7 @@ export function small_model(seed: number, with_counters = false): string {
 		}
 		for (const { mark, sites } of found)
 			for (const site of sites)
-				if (site.left === "" && below(2) === 0) {
+				if (site.left === "" && below(written) === 0) {
 					const { name, sites: others } = one_of(types);
 					site.left = one_of([
 						".",

@@ -1,6 +1,7 @@
 /** What holds in every state that the model can reach, in groups with a title each. */
 import type * as Public_data from "../../api/public_data.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Parallel_bonds from "../reachability_analysis/parallel_bonds.ts";
 import * as Site_across_bonds_domain from "../reachability_analysis/site_across_bonds_domain.ts";
 import * as Translation from "../reachability_analysis/translation.ts";
 
@@ -9,11 +10,16 @@ export function list({
 	types,
 	views,
 	across_bonds,
+	parallel_bonds,
 }: Analyzer.t): readonly Public_data.lemmas[] {
 	const present = types.flatMap(({ is_there }, type) =>
 		is_there ? [type] : [],
 	);
+	const parallel = Parallel_bonds.relations(parallel_bonds);
 	return [
+		...(parallel.length === 0
+			? []
+			: [{ domain_name: "Parallel bonds", refinements_list: parallel }]),
 		{
 			domain_name: "Relations across bonds",
 			refinements_list: Site_across_bonds_domain.relations(across_bonds),

@@ -7,6 +7,7 @@ import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Communication from "./communication.ts";
 import * as Composite_domain from "./composite_domain.ts";
+import * as Parallel_bonds from "./parallel_bonds.ts";
 import * as Site_across_bonds_domain from "./site_across_bonds_domain.ts";
 import * as Views_domain from "./views_domain.ts";
 
@@ -31,6 +32,7 @@ export type t = {
 	readonly types: readonly { readonly fact: number; is_there: boolean }[];
 	readonly views: Views_domain.t;
 	readonly across_bonds: Site_across_bonds_domain.t;
+	readonly parallel_bonds: Parallel_bonds.t;
 };
 
 export function analyse(complex: Cctolva_sig.complex): t {
@@ -46,6 +48,7 @@ export function analyse(complex: Cctolva_sig.complex): t {
 		})),
 		views: Views_domain.create(queue, complex),
 		across_bonds: Site_across_bonds_domain.create(queue, complex),
+		parallel_bonds: Parallel_bonds.create(queue, complex.handler),
 	};
 	for (const change of [...complex.rules, ...complex.initial])
 		add_step(t, change);
@@ -78,6 +81,7 @@ function look_at(t: t, step: step): void {
 		Views_domain.add(t.views, agent, values.found[place]);
 	});
 	Site_across_bonds_domain.apply(t.across_bonds, values);
+	Parallel_bonds.apply(t.parallel_bonds, values);
 	for (const { agent, site } of change.lost)
 		for (const value of Communication.before(values, agent, site))
 			if (value !== Handler.free) step.releases.add(release(t, site, value));
@@ -85,7 +89,7 @@ function look_at(t: t, step: step): void {
 
 /** What is known of the agents if the left side may be found somewhere. */
 function may_occur(
-	{ queue, types, views, across_bonds }: t,
+	{ queue, types, views, across_bonds, parallel_bonds }: t,
 	change: Cctolva_sig.change,
 ): Communication.t | undefined {
 	for (const { type, left } of change.agents) {
@@ -94,7 +98,9 @@ function may_occur(
 		if (!types[type].is_there) return undefined;
 	}
 	const values = Communication.create(views, change);
-	return values && Site_across_bonds_domain.may_apply(across_bonds, values)
+	return values &&
+		Parallel_bonds.may_apply(parallel_bonds, values) &&
+		Site_across_bonds_domain.may_apply(across_bonds, values)
 		? values
 		: undefined;
 }
