@@ -60,6 +60,16 @@ test("rules that never apply are found, and those that do are spared", () => {
 			%init: 1 B()`,
 			"",
 		],
+		// Together, the counters are always 3. What is named stands for each value.
+		[
+			`%agent: A(c{=0/+=5:3}, d{=0/+=5})
+			A(c{+=-1}, d{+=1}) @ 1
+			A(c{=v/+=1}, d{+=-1}) @ 1
+			'two' A(c{=1}, d{=1}) @ 1
+			'late' A(c{=v/+=1}, d{=3}), A(d{=4}) @ 'v'
+			%init: 1 A()`,
+			"late two",
+		],
 		// A way back is a rule of its own, and interventions are rules, too.
 		[
 			`%agent: A(x{u p q})
@@ -139,6 +149,26 @@ test("constraints say in few words how sites depend on each other", () => {
 				"A(x[x.B], y[y.B]) => A(x[1], y[2]), B(x[1], y[2])",
 				"B(x[x.A], y[y.A]) => B(x[1], y[2]), A(x[1], y[2])",
 			],
+		],
+		// The counter counts the marks, and then the bonds.
+		[
+			`%agent: A(x{u p}, y{u p}, c{=0/+=9})
+			A(x{u/p}, c{+=1}) @ 1
+			A(y{u/p}, c{+=1}) @ 1
+			A(x{p/u}, c{+=-1}) @ 1
+			%init: 1 A()`,
+			"Counters",
+			["A(c) => A(c{0..2})"],
+		],
+		[
+			`%agent: A(s, t, c{=0/+=9}, free{=-3:0/+oo})
+			%agent: B(x)
+			A(s[./1], c{+=1}), B(x[./1]) @ 1
+			A(t[./1], c{+=1}), B(x[./1]) @ 1
+			A(free{+=2}) @ 1
+			%init: 1 A(), B()`,
+			"Counters",
+			["A(c) => A(c{0..2})", "A(free) => A(free{0..+oo})"],
 		],
 		[
 			`%agent: B(y{u p}, s{u p}[r.C])

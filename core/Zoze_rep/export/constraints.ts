@@ -1,6 +1,7 @@
 /** What holds in every state that the model can reach, in groups with a title each. */
 import type * as Public_data from "../../api/public_data.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Counters_domain from "../reachability_analysis/counters_domain.ts";
 import * as Parallel_bonds from "../reachability_analysis/parallel_bonds.ts";
 import * as Site_across_bonds_domain from "../reachability_analysis/site_across_bonds_domain.ts";
 import * as Translation from "../reachability_analysis/translation.ts";
@@ -11,15 +12,14 @@ export function list({
 	views,
 	across_bonds,
 	parallel_bonds,
+	counters,
 }: Analyzer.t): readonly Public_data.lemmas[] {
 	const present = types.flatMap(({ is_there }, type) =>
 		is_there ? [type] : [],
 	);
-	const parallel = Parallel_bonds.relations(parallel_bonds);
 	return [
-		...(parallel.length === 0
-			? []
-			: [{ domain_name: "Parallel bonds", refinements_list: parallel }]),
+		...unless_empty("Counters", Counters_domain.ranges(counters)),
+		...unless_empty("Parallel bonds", Parallel_bonds.relations(parallel_bonds)),
 		{
 			domain_name: "Relations across bonds",
 			refinements_list: Site_across_bonds_domain.relations(across_bonds),
@@ -34,3 +34,9 @@ export function list({
 		},
 	];
 }
+
+const unless_empty = (
+	domain_name: string,
+	refinements_list: readonly Public_data.lemma[],
+): readonly Public_data.lemmas[] =>
+	refinements_list.length === 0 ? [] : [{ domain_name, refinements_list }];

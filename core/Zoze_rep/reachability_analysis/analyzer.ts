@@ -7,6 +7,7 @@ import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Communication from "./communication.ts";
 import * as Composite_domain from "./composite_domain.ts";
+import * as Counters_domain from "./counters_domain.ts";
 import * as Parallel_bonds from "./parallel_bonds.ts";
 import * as Site_across_bonds_domain from "./site_across_bonds_domain.ts";
 import * as Views_domain from "./views_domain.ts";
@@ -33,6 +34,7 @@ export type t = {
 	readonly views: Views_domain.t;
 	readonly across_bonds: Site_across_bonds_domain.t;
 	readonly parallel_bonds: Parallel_bonds.t;
+	readonly counters: Counters_domain.t;
 };
 
 export function analyse(complex: Cctolva_sig.complex): t {
@@ -49,6 +51,7 @@ export function analyse(complex: Cctolva_sig.complex): t {
 		views: Views_domain.create(queue, complex),
 		across_bonds: Site_across_bonds_domain.create(queue, complex),
 		parallel_bonds: Parallel_bonds.create(queue, complex.handler),
+		counters: Counters_domain.create(queue, complex),
 	};
 	for (const change of [...complex.rules, ...complex.initial])
 		add_step(t, change);
@@ -82,6 +85,7 @@ function look_at(t: t, step: step): void {
 	});
 	Site_across_bonds_domain.apply(t.across_bonds, values);
 	Parallel_bonds.apply(t.parallel_bonds, values);
+	Counters_domain.apply(t.counters, values);
 	for (const { agent, site } of change.lost)
 		for (const value of Communication.before(values, agent, site))
 			if (value !== Handler.free) step.releases.add(release(t, site, value));
@@ -89,7 +93,7 @@ function look_at(t: t, step: step): void {
 
 /** What is known of the agents if the left side may be found somewhere. */
 function may_occur(
-	{ queue, types, views, across_bonds, parallel_bonds }: t,
+	{ queue, types, views, across_bonds, parallel_bonds, counters }: t,
 	change: Cctolva_sig.change,
 ): Communication.t | undefined {
 	for (const { type, left } of change.agents) {
@@ -100,7 +104,8 @@ function may_occur(
 	const values = Communication.create(views, change);
 	return values &&
 		Parallel_bonds.may_apply(parallel_bonds, values) &&
-		Site_across_bonds_domain.may_apply(across_bonds, values)
+		Site_across_bonds_domain.may_apply(across_bonds, values) &&
+		Counters_domain.may_apply(counters, values)
 		? values
 		: undefined;
 }
