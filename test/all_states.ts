@@ -23,6 +23,14 @@ type rule = {
 	readonly pattern: Public_data.site_graph;
 };
 
+/** By place after the event: where the agent was before, if it was there. */
+type event = (
+	rule: number,
+	before: state,
+	after: state,
+	origins: readonly number[],
+) => void;
+
 /**
  * Shows each state to `visit`, and answers which rules have been applied. Ends early once
  * there are too many states, and leaves out those with too many agents.
@@ -30,6 +38,7 @@ type rule = {
 export function explore(
 	compil: Ast.parsing_compil,
 	visit: (state: state) => void,
+	visit_event: event = () => {},
 	{ most_states = 400, most_agents = 6 } = {},
 ): { readonly applied: ReadonlySet<number>; readonly is_complete: boolean } {
 	const rules = all_rules(compil);
@@ -47,7 +56,8 @@ export function explore(
 		rules.forEach((rule, id) => {
 			for (const places of embeddings(rule.pattern, state)) {
 				applied.add(id);
-				const next = apply(compil, rule, state, places);
+				const { next, origins } = apply(compil, rule, state, places);
+				visit_event(id, state, next, origins);
 				const text = key(next);
 				if (seen.has(text)) continue;
 				if (next.length > most_agents || seen.size > most_states) {
@@ -222,7 +232,7 @@ function apply(
 	{ found, created }: rule,
 	state: state,
 	places: readonly number[],
-): state {
+): { readonly next: state; readonly origins: readonly number[] } {
 	const next = state.map(({ type, states, links, counters }) => ({
 		type,
 		states: new Map(states),
@@ -255,8 +265,10 @@ function apply(
 	});
 	create(compil, next, created, bonds);
 	const removed = new Set(places.filter((_, i) => found[i].mod === "Erase"));
-	const kept = next.flatMap((_, place) => (removed.has(place) ? [] : [place]));
-	return reordered(next, kept);
+	const origins = next.flatMap((_, place) =>
+		removed.has(place) ? [] : [place],
+	);
+	return { next: reordered(next, origins), origins };
 }
 
 type bonds = Map<number, (readonly [agent: number, site: string])[]>;
@@ -376,4 +388,23 @@ function key(state: state): string {
 			[...links].sort(([a], [b]) => (a < b ? -1 : 1)),
 		]),
 	);
+}
+
+/**
+ * What can be said of each site of one agent: `x{u}`, and `y[.]` or `y[x.B]`.
+ */
+export function sites_of_agent(
+	compil: Ast.parsing_compil,
+	state: state,
+	place: number,
+): readonly string[] {
+	const { type, states, links } = state[place];
+	return declaration(compil, type).flatMap((site) => {
+		if (site.kind === "Counter") return [];
+		const [name] = site.port.port_name;
+		const link = links.get(name);
+		const partner = link ? `${link[1]}.${state[link[0]].type}` : ".";
+		const value = states.get(name);
+		return [`${name}[${partner}]`, ...(value ? [`${name}{${value}}`] : [])];
+	});
 }

@@ -1,6 +1,7 @@
 /** What the analyser says can never happen, and that it is right. */
 import { expect, test } from "vitest";
 import * as Public_data from "../core/api/public_data.ts";
+import type * as Ast from "../core/grammar/ast.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
 import * as All_states from "./all_states.ts";
 import { analyser } from "./analyser.ts";
@@ -189,18 +190,24 @@ test("constraints say in few words how sites depend on each other", () => {
 	}
 });
 
-test("what happens in some state is never said to be impossible", () => {
-	let tried = 0;
-	for (let seed = 0; seed < 150; seed++) {
+/** Random models with what the analyser says of them. */
+function* small_models(seeds: number) {
+	for (let seed = 0; seed < seeds; seed++) {
 		const text = small_model(seed, seed % 3 === 0);
 		try {
 			compile(text);
 		} catch {
 			continue;
 		}
-		tried++;
 		const { ast } = Model_text.read([{ name: "model", text }]);
-		const results = analyser(text);
+		yield { text, ast, results: analyser(text) };
+	}
+}
+
+test("what happens in some state is never said to be impossible", () => {
+	let tried = 0;
+	for (const { text, ast, results } of small_models(150)) {
+		tried++;
 		const types = new Set<string>();
 		const lemmas = results
 			.get_constraints_list()
@@ -222,3 +229,114 @@ test("what happens in some state is never said to be impossible", () => {
 	}
 	expect(tried).toBeGreaterThan(100);
 });
+
+test("steps that nothing leads back from", () => {
+	const transitions = (model: string) =>
+		analyser(model)
+			.get_non_weakly_reversible_transitions()
+			.map(([{ label }, steps]) => [
+				label,
+				...steps.map((step) => step.join()),
+			]);
+	expect(
+		transitions(`
+%agent: A(x)
+%agent: B(y, s{u p})
+'cut' A()- @ 1
+'next' B(y[.], s{p/u}) @ 1
+%init: 1 A(x[1]), B(y[1], s{p})`),
+	).toEqual([
+		["next", "B(s{p}),B(s{u})"],
+		["cut", "B(y[x.A]),B(y[.])"],
+	]);
+	// Round in a ring everything returns.
+	expect(
+		transitions(`
+%agent: R(a{u p}, b{u p}, c{u p})
+'1' R(a{u/p}, b{u}) @ 1
+'2' R(b{u/p}, a{p}) @ 1
+'3' R(a{p/u}, b{p}) @ 1
+'4' R(b{p/u}, a{u}) @ 1
+'out' R(c{u/p}) @ 1
+%init: 1 R()`),
+	).toEqual([["out", "R(c{u}),R(c{p})"]]);
+	// a does return to u, but b has changed by then.
+	expect(
+		transitions(`
+%agent: R(a{u p}, b{u p})
+'there' R(a{u/p}, b{u}) @ 1
+'b' R(a{p}, b{u/p}) @ 1
+'back' R(a{p/u}, b{p}) @ 1
+%init: 1 R()`),
+	).toEqual([
+		["back", "R(a{p}, b{p}),R(a{u}, b{p})"],
+		["b", "R(b{u}),R(b{p})"],
+		["there", "R(a{u}, b{u}),R(a{p}, b{u})"],
+	]);
+});
+
+test("no agent ever returns from a step that is said to have no return", () => {
+	let told = 0;
+	for (const { text, ast, results } of small_models(100)) {
+		const steps = results.get_non_weakly_reversible_transitions();
+		const { returning, happened } = returns(ast, steps);
+		told += happened;
+		expect([text, returning]).toEqual([text, []]);
+	}
+	expect(told).toBeGreaterThan(50);
+});
+
+/** Which of the steps happen to some agent, and have others behind them that lead back. */
+function returns(
+	ast: Ast.parsing_compil,
+	told: readonly Public_data.separating_transition[],
+): { readonly returning: readonly string[]; readonly happened: number } {
+	const successors = new Map<string, Set<string>>();
+	const seen = new Set<string>();
+	const candidates: [from: string, to: string, step: string][] = [];
+	const fits = (agent: string, pattern: string) => {
+		const [name, sites] = pattern.slice(0, -1).split("(");
+		const parts = sites
+			.split(", ")
+			.flatMap((site) =>
+				site.replace(/^(\w+)(\{\w+\})(\[)/, "$1$2, $1$3").split(", "),
+			);
+		return (
+			agent.startsWith(`${name} `) &&
+			parts.every((part) => agent.includes(` ${part} `))
+		);
+	};
+	All_states.explore(
+		ast,
+		() => {},
+		(rule, before, after, origins) => {
+			origins.forEach((origin, place) => {
+				if (origin >= before.length) return;
+				const [from, to] = [
+					[before, origin] as const,
+					[after, place] as const,
+				].map(([state, place]) => {
+					const sites = All_states.sites_of_agent(ast, state, place);
+					return `${state[place].type} ${sites.join(" ")} `;
+				});
+				if (from === to) return;
+				successors.set(from, (successors.get(from) ?? new Set()).add(to));
+				const key = `${rule} ${from} ${to}`;
+				if (seen.has(key)) return;
+				seen.add(key);
+				for (const [{ rule_id }, steps] of told)
+					if (rule_id === rule)
+						for (const step of steps)
+							if (fits(from, step[0]) && fits(to, step[1]))
+								candidates.push([from, to, `${rule}: ${step.join()}`]);
+			});
+		},
+	);
+	const returning = candidates.flatMap(([from, to, step]) => {
+		const reached = new Set([to]);
+		for (const one of reached)
+			for (const next of successors.get(one) ?? []) reached.add(next);
+		return reached.has(from) ? [step] : [];
+	});
+	return { returning, happened: candidates.length };
+}

@@ -1,9 +1,9 @@
 /** All results about one model. Each is computed when it is first asked for, and kept. */
 import type * as Public_data from "../../api/public_data.ts";
-import * as Failure from "../../dataStructures/failure.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
+import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
@@ -41,14 +41,15 @@ export function create(compil: Ast.parsing_compil): t {
 					Nodes.agent_kind(complex().handler, type),
 				),
 			),
-			get_non_weakly_reversible_transitions: missing,
+			get_non_weakly_reversible_transitions: once(() =>
+				Agent_trace.steps_without_return(analysis()).map(([rule, steps]) => [
+					Nodes.rule(rule),
+					steps,
+				]),
+			),
 			get_constraints_list: once(() => Constraints.list(analysis())),
 		},
 	};
-}
-
-function missing(): never {
-	throw new Failure.Failure("The analyser doesn't compute this yet");
 }
 
 function once<Value>(compute: () => Value): () => Value {

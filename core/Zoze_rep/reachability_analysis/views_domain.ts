@@ -160,3 +160,25 @@ export function add(
 /** The values that a site has ever had. */
 export const all_values = (domain: t, site: number): readonly number[] =>
 	values(domain, new Map(), site);
+
+/** What a rule may do to an agent, seen through one group. */
+export type move = {
+	readonly group: number;
+	/** The combinations that it changes. */
+	readonly before: number;
+	readonly changed: Boolean_mvbdu.list;
+	/** The new values of the sites that change. */
+	readonly after: number;
+};
+
+/** All that is done to an agent, by a rule that neither creates nor removes it. */
+export function moves(domain: t, agent: Cctolva_sig.agent): readonly move[] {
+	const found = agent.left && agent.right && find(domain, agent);
+	if (found === undefined) return [];
+	return views(domain, agent).flatMap(({ group, changed, after }) => {
+		const before = found.get(group);
+		return before === undefined || changed === undefined
+			? []
+			: [{ group, before, changed, after }];
+	});
+}
