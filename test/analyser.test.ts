@@ -1,8 +1,12 @@
-/** What the analyser answers about a model. */
+/** What the analyser answers about a model, and to whom. */
+import * as fs from "node:fs";
 import { expect, test } from "vitest";
+import * as Zado_dezira from "../core/api/zado_dezira.ts";
 import type * as User_graph from "../core/site_graphs/user_graph.ts";
 import * as Requests from "../core/Zoze_rep/export/requests.ts";
 import { analyser } from "./analyser.ts";
+import * as Models from "./models.ts";
+import { managers, turn } from "./tools_here.ts";
 
 /** `A(x{u p}[y.B])` for each agent type. */
 function print([line]: User_graph.connected_component): readonly string[] {
@@ -54,8 +58,10 @@ test("requests are answered by their number, anything else is ignored", () => {
 		],
 		['{"id":4,"data":["contact map","huge"]}', /^{"id":4,"code":"ERROR",/],
 		['{"id":5,"data":["what"]}', /"ERROR".*can't do/],
-		['{"id":6,"data":["initialise",3]}', /"ERROR"/],
-		['{"id":7,"data":["node positions"]}', /"SUCCESS","data":\[\]/],
+		['{"id":6,"data":["node positions"]}', /"SUCCESS","data":\[\]/],
+		// What is no model is told to whoever asks about it.
+		['{"id":7,"data":["initialise",3]}', /"SUCCESS","data":null/],
+		['{"id":7,"data":["node positions"]}', /"ERROR"/],
 		['{"id":"8","data":["node positions"]}', undefined],
 		['{"id":9,"data":["node positions"],"more":1}', undefined],
 		["what", undefined],
@@ -65,4 +71,92 @@ test("requests are answered by their number, anything else is ignored", () => {
 		if (answer instanceof RegExp) expect(text).toMatch(answer);
 		else expect(text).toBe(answer);
 	}
+});
+
+test("every model has an answer to every request, and keeps it", () => {
+	const examples = fs
+		.readdirSync("examples")
+		.map((name) => fs.readFileSync(`examples/${name}`, "utf8"));
+	const models = Object.values(Models).filter((one) => typeof one === "string");
+	for (const text of [...examples, ...models]) {
+		const results = analyser(text);
+		const all = () =>
+			Object.values(results).map((result) => result("medium" as never));
+		expect(all()).toEqual(all());
+	}
+});
+
+// The analyser of a project
+
+test.each(managers)(
+	"a model that compiles is analysed, %s",
+	async (_, start) => {
+		const manager = start();
+		expect(await manager.get_dead_rules()).toMatchObject({ kind: "Error" });
+		await manager.file_create(
+			0,
+			"model",
+			"%agent: A(x{u p})\n'r' A(x{p/u}) @ 1",
+		);
+		await manager.project_parse("Compatible_patterns", []);
+		const result = await manager.get_dead_rules();
+		expect(result).toMatchObject({
+			value: [
+				{ label: "r", ast: "A(x{p/u})", position: { from: { line: 2 } } },
+			],
+		});
+		await manager.file_update("model", "%agent: A(x{u p})\nA(x{v}) @ 1");
+		await manager.project_parse("Compatible_patterns", []);
+		expect(await manager.get_dead_rules()).toEqual(result);
+		manager.terminate();
+		expect(await manager.get_dead_rules()).toMatchObject({ kind: "Error" });
+	},
+);
+
+test("an analyser that is overtaken or fails is replaced with the next model", async () => {
+	const started: {
+		readonly posted: string[];
+		readonly receive: (text: string) => void;
+		readonly die: (reason: string) => void;
+		is_ended: boolean;
+	}[] = [];
+	const client = Zado_dezira.client((receive, die) => {
+		const own = { posted: [] as string[], receive, die, is_ended: false };
+		started.push(own);
+		return {
+			post: (text) => own.posted.push(text),
+			terminate: () => {
+				own.is_ended = true;
+			},
+		};
+	});
+	client.initialise('{"a":1}');
+	const [first] = started;
+	expect(first.posted).toEqual(['{"id":1,"data":["initialise",{"a":1}]}']);
+	first.receive('{"id":1,"code":"SUCCESS","data":null}');
+	await turn();
+	client.initialise("{}");
+	first.receive('{"id":2,"code":"SUCCESS","data":null}');
+	await turn();
+	expect(started.length).toBe(1);
+
+	const waiting = client.get_contact_map("medium");
+	expect(first.posted[2]).toBe('{"id":3,"data":["contact map","medium"]}');
+	client.initialise("{}");
+	expect(Zado_dezira.is_overtaken(await waiting)).toBe(true);
+	expect(started.map(({ is_ended }) => is_ended)).toEqual([true, false]);
+
+	const [, second] = started;
+	const lost = client.get_dead_agents();
+	second.die("out of memory");
+	expect(await lost).toMatchObject({
+		error: [{ text: expect.stringMatching("out of memory") }],
+	});
+	expect(Zado_dezira.is_overtaken(await client.get_dead_agents())).toBe(false);
+	client.initialise("{}");
+	const refused = client.get_dead_agents();
+	started[2].receive(
+		'{"id":2,"code":"ERROR","data":[{"severity":"error","text":"no"}]}',
+	);
+	expect(await refused).toMatchObject({ error: [{ text: "no" }] });
 });

@@ -1,7 +1,6 @@
 /** The analyser as whoever sends it requests sees it. */
 import * as Public_data from "../core/api/public_data.ts";
 import * as Json from "../core/dataStructures/json.ts";
-import type * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Ast_json from "../core/grammar/ast_json.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
 import * as Requests from "../core/Zoze_rep/export/requests.ts";
@@ -18,19 +17,12 @@ export function analyser(text: string): Public_data.results {
 		return Json.of_string(Json.to_string(data));
 	};
 	ask([Public_data.initialise, Ast_json.codec.to_json(ast)]);
-	const methods = Object.entries(Public_data.requests).map(
-		([method, { tag, given, answer }]) => [
-			method,
-			(...values: unknown[]) =>
-				answer.of_json(
-					ask([
-						tag,
-						...given.map((form, i) =>
-							(form as JsonUtil.codec<unknown>).to_json(values[i]),
-						),
-					]),
-				),
-		],
-	);
+	const methods = Public_data.requests.map(({ method, tag, given, answer }) => {
+		const call = (...values: unknown[]) =>
+			answer.of_json(
+				ask([tag, ...given.map((form, i) => form.to_json(values[i]))]),
+			);
+		return [method, call];
+	});
 	return Object.fromEntries(methods);
 }

@@ -2,6 +2,7 @@
 import * as Vezuz_adodezi from "../core/api/vezuz_adodezi.ts";
 import * as Zovoz_adu from "../core/api/zovoz_adu.ts";
 import * as Zuravo_dev from "../core/api/zuravo_dev.ts";
+import * as Requests from "../core/Zoze_rep/export/requests.ts";
 import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
 
 export const turn = () => new Promise<void>((resolve) => setImmediate(resolve));
@@ -13,11 +14,17 @@ export const connect_here: Runtime_web_workers.connect = (tool, receive) => {
 		const copy = structuredClone(beside);
 		setImmediate(() => is_alive && receive(text, copy));
 	};
+	const analyser = Requests.create();
 	const simulator = Vezuz_adodezi.manager(turn);
 	const on_message =
 		tool === "simulator"
 			? Zovoz_adu.on_message(simulator, post)
-			: Zuravo_dev.on_message(turn, post);
+			: tool === "model handler"
+				? Zuravo_dev.on_message(turn, post)
+				: (text: string) => {
+						const answer = Requests.answer_message(analyser, text);
+						if (answer !== undefined) post(answer);
+					};
 	return {
 		post: (text) => setImmediate(() => is_alive && on_message(text)),
 		terminate: () => {

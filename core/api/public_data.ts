@@ -344,7 +344,7 @@ type request<given extends readonly unknown[], answer> = {
 	readonly answer: JsonUtil.codec<answer>;
 };
 
-export const requests: {
+const by_method: {
 	readonly [method in keyof results]: request<
 		Parameters<results[method]>,
 		ReturnType<results[method]>
@@ -369,6 +369,14 @@ export const requests: {
 	},
 	get_constraints_list: { tag: "constraints", given: [], answer: lemmas_list },
 };
+
+/** For whoever treats them all alike. */
+export const requests = Object.entries(by_method).map(([method, request]) => ({
+	method,
+	...request,
+})) as unknown as readonly ({
+	readonly method: keyof results;
+} & request<readonly unknown[], unknown>)[];
 
 /** The request that says which model all others are about: its syntax tree follows. */
 export const initialise = "initialise";

@@ -5,12 +5,14 @@ import * as Dazuz_urazor from "../../core/api/dazuz_urazor.ts";
 import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
+import * as Zado_dezira from "../../core/api/zado_dezira.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
 import type * as LDuvov_compiler from "../../core/compiler/lDuvov_compiler.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
 import * as Ast_json from "../../core/grammar/ast_json.ts";
 import type * as Pattern from "../../core/site_graphs/pattern.ts";
+import * as Requests from "../../core/Zoze_rep/export/requests.ts";
 import * as Turns from "../turns.ts";
 
 const closed = "The project has been closed";
@@ -21,7 +23,7 @@ type receive = (text: string, beside?: unknown) => void;
 
 /** Starts a tool in another place. What it sends is a text, with a value beside some. */
 export type connect = (
-	tool: "simulator" | "model handler",
+	tool: "simulator" | "model handler" | "analyser",
 	receive: receive,
 	on_death: (reason: string) => void,
 ) => {
@@ -35,9 +37,13 @@ const connect_worker: connect = (tool, receive, on_death) => {
 			? new Worker(new URL("../rorid_worker.ts", import.meta.url), {
 					type: "module",
 				})
-			: new Worker(new URL("../zidara_worker.ts", import.meta.url), {
-					type: "module",
-				});
+			: tool === "analyser"
+				? new Worker(new URL("../zoze_worker.ts", import.meta.url), {
+						type: "module",
+					})
+				: new Worker(new URL("../zidara_worker.ts", import.meta.url), {
+						type: "module",
+					});
 	worker.onmessage = ({ data: [text, beside] }) => receive(text, beside);
 	// An error without a message comes from a program that can't be loaded.
 	worker.onerror = ({ message = "It can't be started" }) => on_death(message);
@@ -52,6 +58,9 @@ const connect_worker: connect = (tool, receive, on_death) => {
 export function web_workers(connect = connect_worker): Manager.t {
 	const files: Zazuru_davevu.mailbox = Mailbox.create();
 	const simulator: Dazuz_urazor.mailbox = Mailbox.create();
+	const analyser = Zado_dezira.client((...listeners) =>
+		connect("analyser", ...listeners),
+	);
 	const connections: ReturnType<connect>[] = [];
 	let tell_death: (reason: string) => void;
 	const death = new Promise<string>((resolve) => {
@@ -61,6 +70,7 @@ export function web_workers(connect = connect_worker): Manager.t {
 	const end = (reason: string): void => {
 		Mailbox.close(files, reason);
 		Mailbox.close(simulator, reason);
+		analyser.terminate(reason);
 		for (const { terminate } of connections) terminate();
 	};
 	/** Answers how to send it something. */
@@ -95,10 +105,13 @@ export function web_workers(connect = connect_worker): Manager.t {
 		...project(
 			Zazuru_davevu.client(post_file_request, files),
 			Dazuz_urazor.client(post_request, simulator),
+			analyser,
 		),
 		is_running,
 		is_computing: () =>
-			Mailbox.is_computing(files) || Mailbox.is_computing(simulator),
+			Mailbox.is_computing(files) ||
+			Mailbox.is_computing(simulator) ||
+			analyser.is_computing(),
 		terminate: () => end(closed),
 		on_death: (listener) => {
 			death.then(listener);
@@ -115,19 +128,34 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 		Zazuru_davevu.receive(mailbox, text),
 	);
 	const simulator = Vezuz_adodezi.manager(pause);
+	const analyser = Zado_dezira.client((receive) => {
+		const state = Requests.create();
+		const serve = async (text: string) => {
+			await pause();
+			const answer = Requests.answer_message(state, text);
+			if (answer !== undefined) receive(answer);
+		};
+		return { post: serve, terminate: () => {} };
+	});
 	return {
-		...project(Zazuru_davevu.client(handle, mailbox), {
-			...simulator,
-			simulation_load: (project) =>
-				simulator.simulation_load({
-					...project,
-					ast: JsonUtil.read_of_string(project.ast, Ast_json.codec),
-				}),
-		}),
+		...project(
+			Zazuru_davevu.client(handle, mailbox),
+			{
+				...simulator,
+				simulation_load: (project) =>
+					simulator.simulation_load({
+						...project,
+						ast: JsonUtil.read_of_string(project.ast, Ast_json.codec),
+					}),
+			},
+			analyser,
+		),
 		is_running: () => true,
-		is_computing: () => Mailbox.is_computing(mailbox),
+		is_computing: () =>
+			Mailbox.is_computing(mailbox) || analyser.is_computing(),
 		terminate: () => {
 			Mailbox.close(mailbox, closed);
+			analyser.terminate(closed);
 			simulator.simulation_delete();
 		},
 		on_death: () => {},
@@ -142,7 +170,8 @@ type reading = { answer: Manager.answer<Api_types_j.simulation_model> };
 function project(
 	files: Zazuru_davevu.t,
 	simulator: Vezuz_adodezi.t<string>,
-): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> {
+	{ initialise, ...analyser }: Zado_dezira.t,
+): Omit<Manager.t, "is_running" | "is_computing" | "terminate" | "on_death"> {
 	let latest: reading = {
 		answer: Promise.resolve(
 			Api_common.error_result("There is no model to run yet"),
@@ -168,12 +197,15 @@ function project(
 				variable_overwritten: overwritten,
 			}),
 		);
+		if (reading === latest && ast.kind === "Ok" && compiled.kind === "Ok")
+			initialise(ast.value);
 		return is_wanted() ? compiled : latest.answer;
 	};
 
 	return {
 		...files,
 		...simulator,
+		...analyser,
 		project_parse: (sharing, overwritten) => {
 			const reading = { ...latest };
 			latest = reading;

@@ -15,9 +15,9 @@ export type t = {
 	readonly results: Public_data.results;
 };
 
-export function create(compil: Ast.parsing_compil): t {
+export function create(read: () => Ast.parsing_compil): t {
 	const context = Exception.create();
-	const complex = once(() => Preprocess.complex(context, compil));
+	const complex = once(() => Preprocess.complex(context, read()));
 	const low_contact_map = once(() =>
 		Contact_maps.make(complex().handler, Contact_maps.written),
 	);

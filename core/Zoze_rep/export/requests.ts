@@ -12,7 +12,7 @@ import * as Export from "./export.ts";
 export type state = { model: Export.t };
 
 export const create = (): state => ({
-	model: Export.create(Ast.empty_compil),
+	model: Export.create(() => Ast.empty_compil),
 });
 
 export type answer =
@@ -47,24 +47,21 @@ const error = (messages: readonly Result_util.message[]): answer => ({
 function result(state: state, request: Json.t): Json.t {
 	const [tag, ...arguments_] = Json.is_list(request) ? request : [request];
 	if (tag === Public_data.initialise) {
-		const compil = Ast_json.codec.of_json(arguments_[0] ?? null);
-		state.model = Export.create(compil);
+		const [ast = null] = arguments_;
+		state.model = Export.create(() => Ast_json.codec.of_json(ast));
 		return null;
 	}
-	const method = methods.find((one) => Public_data.requests[one].tag === tag);
-	if (method === undefined)
+	const asked = Public_data.requests.find((one) => one.tag === tag);
+	if (asked === undefined)
 		throw new Failure.Failure(`The analyser can't do ${Json.to_string(tag)}`);
-	const { given, answer } = Public_data.requests[method];
-	const values = given.map((form, i) => form.of_json(arguments_[i] ?? null));
-	const compute = state.model.results[method] as (
+	const values = asked.given.map((form, i) =>
+		form.of_json(arguments_[i] ?? null),
+	);
+	const compute = state.model.results[asked.method] as (
 		...given: unknown[]
 	) => unknown;
-	return (answer as JsonUtil.codec<unknown>).to_json(compute(...values));
+	return asked.answer.to_json(compute(...values));
 }
-
-const methods = Object.keys(
-	Public_data.requests,
-) as (keyof Public_data.results)[];
 
 // Messages
 
