@@ -390,10 +390,67 @@ function key(state: state): string {
 	);
 }
 
+// Steps
+
+/** Which of the steps happen to some agent, and have others behind them that lead back. */
+export function returns(
+	compil: Ast.parsing_compil,
+	told: readonly Public_data.separating_transition[],
+): { readonly returning: readonly string[]; readonly happened: number } {
+	const successors = new Map<string, Set<string>>();
+	const seen = new Set<string>();
+	const candidates: [from: string, to: string, step: string][] = [];
+	const fits = (agent: string, pattern: string) => {
+		const [name, sites] = pattern.slice(0, -1).split("(");
+		const parts = sites
+			.split(", ")
+			.flatMap((site) =>
+				site.replace(/^(\w+)(\{\w+\})(\[)/, "$1$2, $1$3").split(", "),
+			);
+		return (
+			agent.startsWith(`${name} `) &&
+			parts.every((part) => agent.includes(` ${part} `))
+		);
+	};
+	explore(
+		compil,
+		() => {},
+		(rule, before, after, origins) => {
+			origins.forEach((origin, place) => {
+				if (origin >= before.length) return;
+				const [from, to] = [
+					[before, origin] as const,
+					[after, place] as const,
+				].map(([state, place]) => {
+					const sites = sites_of_agent(compil, state, place);
+					return `${state[place].type} ${sites.join(" ")} `;
+				});
+				if (from === to) return;
+				successors.set(from, (successors.get(from) ?? new Set()).add(to));
+				const key = `${rule} ${from} ${to}`;
+				if (seen.has(key)) return;
+				seen.add(key);
+				for (const [{ rule_id }, steps] of told)
+					if (rule_id === rule)
+						for (const step of steps)
+							if (fits(from, step[0]) && fits(to, step[1]))
+								candidates.push([from, to, `${rule}: ${step.join()}`]);
+			});
+		},
+	);
+	const returning = candidates.flatMap(([from, to, step]) => {
+		const reached = new Set([to]);
+		for (const one of reached)
+			for (const next of successors.get(one) ?? []) reached.add(next);
+		return reached.has(from) ? [step] : [];
+	});
+	return { returning, happened: candidates.length };
+}
+
 /**
  * What can be said of each site of one agent: `x{u}`, and `y[.]` or `y[x.B]`.
  */
-export function sites_of_agent(
+function sites_of_agent(
 	compil: Ast.parsing_compil,
 	state: state,
 	place: number,

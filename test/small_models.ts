@@ -138,20 +138,6 @@ export function small_model(seed: number, with_counters = false): string {
 				}
 	};
 
-	const print = (agents: readonly agent[]): string =>
-		agents
-			.map(({ type, mark, sites, counter }) => {
-				const texts = sites.flatMap(({ name, states, left, right }) => {
-					const link = left + right;
-					return states + link === ""
-						? []
-						: [`${name}${states}${link === "" ? "" : `[${link}]`}`];
-				});
-				if (counter !== "") texts.push(counter);
-				return `${type}(${texts.join(", ")})${mark}`;
-			})
-			.join(", ");
-
 	const mixture = (
 		most: number,
 		marks: readonly agent["mark"][],
@@ -170,13 +156,77 @@ export function small_model(seed: number, with_counters = false): string {
 		return `%agent: ${name}(${declared.join(", ")})`;
 	});
 	const rules = 2 + below(6);
-	for (let rule = 0; rule < rules; rule++)
+	for (let rule = 0; rule < rules; rule++) {
+		const agents = mixture(3, ["", "", "", "", "", "", "+", "-"]);
+		const arrow = (arrow: string) =>
+			`'r${rule}' ${print_side(agents, "left")} ${arrow} ${print_side(agents, "right")}`;
+		const way = below(12);
 		lines.push(
-			`'r${rule}' ${print(mixture(3, ["", "", "", "", "", "", "+", "-"]))} @ 1`,
+			way === 0
+				? `%mod: alarm 1 do $APPLY 1 ${print(agents)};`
+				: way === 1
+					? `${arrow("<->")} @ 1, 1`
+					: way < 5
+						? `${arrow("->")} @ 1`
+						: `'r${rule}' ${print(agents)} @ 1`,
 		);
+	}
 	for (let copy = below(2); copy < 3; copy++)
 		lines.push(
 			`%init: ${1 + below(2)} ${print(mixture(2, ["+"])).replaceAll(")+", ")")}`,
 		);
 	return `${lines.join("\n")}\n`;
 }
+
+// As text
+
+const print_agent = (type: string, sites: readonly string[]): string =>
+	`${type}(${sites.filter(Boolean).join(", ")})`;
+
+const print_site = (name: string, states: string, link: string): string =>
+	states + link === "" ? "" : name + states + (link === "" ? "" : `[${link}]`);
+
+/** With the changes inside the agents. */
+const print = (agents: readonly agent[]): string =>
+	agents
+		.map(({ type, mark, sites, counter }) => {
+			const texts = sites.map(({ name, states, left, right }) =>
+				print_site(name, states, left + right),
+			);
+			return print_agent(type, [...texts, counter]) + mark;
+		})
+		.join(", ");
+
+/** What stands on one side of an arrow. Bonds that stay get another number on the right. */
+const print_side = (agents: readonly agent[], side: "left" | "right"): string =>
+	agents
+		.map(({ type, mark, sites, counter }) => {
+			if (mark === (side === "left" ? "+" : "-")) return ".";
+			const is_changed = mark === "" && side === "right";
+			const texts = sites.map(({ name, states, left, right }) => {
+				const [, before, after = before] =
+					/^\{([^/]+)(?:\/(.+))?\}$/.exec(states) ?? [];
+				const state = is_changed ? after : before;
+				const link = !is_changed
+					? left
+					: right === ""
+						? left.replace(/^\d+$/, (bond) => String(Number(bond) + 50))
+						: right.slice(1);
+				return print_site(name, state ? `{${state}}` : "", link);
+			});
+			const change = counter.indexOf("+=");
+			const own_counter =
+				mark !== "" || counter === ""
+					? counter
+					: side === "right"
+						? change < 0
+							? "c{+=0}"
+							: `c{${counter.slice(change)}`
+						: counter.includes("/")
+							? `${counter.slice(0, change - 1)}}`
+							: change < 0
+								? counter
+								: "";
+			return print_agent(type, [...texts, own_counter]);
+		})
+		.join(", ");
