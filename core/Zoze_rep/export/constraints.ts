@@ -1,6 +1,7 @@
 /** What holds in every state that the model can reach, in groups with a title each. */
 import type * as Public_data from "../../api/public_data.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Contact_map_domain from "../reachability_analysis/contact_map_domain.ts";
 import * as Counters_domain from "../reachability_analysis/counters_domain.ts";
 import * as Parallel_bonds from "../reachability_analysis/parallel_bonds.ts";
 import * as Site_across_bonds_domain from "../reachability_analysis/site_across_bonds_domain.ts";
@@ -12,6 +13,7 @@ export function list({
 	views,
 	across_bonds,
 	parallel_bonds,
+	contact_map,
 	counters,
 }: Analyzer.t): readonly Public_data.lemmas[] {
 	const present = types.flatMap(({ is_there }, type) =>
@@ -19,7 +21,12 @@ export function list({
 	);
 	return [
 		...unless_empty("Counters", Counters_domain.ranges(counters)),
-		...unless_empty("Parallel bonds", Parallel_bonds.relations(parallel_bonds)),
+		...unless_empty(
+			"Parallel bonds",
+			Parallel_bonds.relations(parallel_bonds, (...bond) =>
+				Contact_map_domain.may_join_itself(contact_map, ...bond),
+			),
+		),
 		{
 			domain_name: "Relations across bonds",
 			refinements_list: Site_across_bonds_domain.relations(across_bonds),

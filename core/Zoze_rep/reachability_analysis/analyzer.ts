@@ -7,6 +7,7 @@ import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Communication from "./communication.ts";
 import * as Composite_domain from "./composite_domain.ts";
+import * as Contact_map_domain from "./contact_map_domain.ts";
 import * as Counters_domain from "./counters_domain.ts";
 import * as Parallel_bonds from "./parallel_bonds.ts";
 import * as Site_across_bonds_domain from "./site_across_bonds_domain.ts";
@@ -32,6 +33,7 @@ export type t = {
 	/** By type: its fact, and whether there are such agents. */
 	readonly types: readonly { readonly fact: number; is_there: boolean }[];
 	readonly views: Views_domain.t;
+	readonly contact_map: Contact_map_domain.t;
 	readonly across_bonds: Site_across_bonds_domain.t;
 	readonly parallel_bonds: Parallel_bonds.t;
 	readonly counters: Counters_domain.t;
@@ -49,6 +51,7 @@ export function analyse(complex: Cctolva_sig.complex): t {
 			is_there: false,
 		})),
 		views: Views_domain.create(queue, complex),
+		contact_map: Contact_map_domain.create(queue),
 		across_bonds: Site_across_bonds_domain.create(queue, complex),
 		parallel_bonds: Parallel_bonds.create(queue, complex.handler),
 		counters: Counters_domain.create(queue, complex),
@@ -83,6 +86,7 @@ function look_at(t: t, step: step): void {
 		}
 		Views_domain.add(t.views, agent, values.found[place]);
 	});
+	Contact_map_domain.apply(t.contact_map, values);
 	Site_across_bonds_domain.apply(t.across_bonds, values);
 	Parallel_bonds.apply(t.parallel_bonds, values);
 	Counters_domain.apply(t.counters, values);
@@ -93,19 +97,20 @@ function look_at(t: t, step: step): void {
 
 /** What is known of the agents if the left side may be found somewhere. */
 function may_occur(
-	{ queue, types, views, across_bonds, parallel_bonds, counters }: t,
+	t: t,
 	change: Cctolva_sig.change,
 ): Communication.t | undefined {
 	for (const { type, left } of change.agents) {
 		if (left === undefined) continue;
-		Composite_domain.read(queue, types[type].fact);
-		if (!types[type].is_there) return undefined;
+		Composite_domain.read(t.queue, t.types[type].fact);
+		if (!t.types[type].is_there) return undefined;
 	}
-	const values = Communication.create(views, change);
+	const values = Communication.create(t.views, change);
 	return values &&
-		Parallel_bonds.may_apply(parallel_bonds, values) &&
-		Site_across_bonds_domain.may_apply(across_bonds, values) &&
-		Counters_domain.may_apply(counters, values)
+		Contact_map_domain.may_apply(t.contact_map, values) &&
+		Parallel_bonds.may_apply(t.parallel_bonds, values) &&
+		Site_across_bonds_domain.may_apply(t.across_bonds, values) &&
+		Counters_domain.may_apply(t.counters, values)
 		? values
 		: undefined;
 }

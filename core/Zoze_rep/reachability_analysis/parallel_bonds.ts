@@ -25,15 +25,12 @@ export type t = {
 	readonly handler: Handler.t;
 	/** By the sites of both links; of those that somebody has asked about. */
 	readonly seen: Map<string, seen>;
-	/** Links by which some agent is its own partner. */
-	readonly own: Set<string>;
 };
 
 export const create = (queue: Composite_domain.t, handler: Handler.t): t => ({
 	queue,
 	handler,
 	seen: new Map(),
-	own: new Set(),
 });
 
 function entry({ queue, seen }: t, first: link, second: link): seen {
@@ -118,10 +115,6 @@ export function apply(t: t, values: Communication.t): void {
 	for (const { right } of agents)
 		visit_shown(t, right, (...bonds) => add(t, ...bonds));
 	for (const [one, other] of made) {
-		if (one.agent === other.agent)
-			t.own
-				.add([one.site, other.site].join())
-				.add([other.site, one.site].join());
 		add_beside_old_bonds(t, values, one, other);
 		add_beside_old_bonds(t, values, other, one);
 	}
@@ -189,11 +182,10 @@ function add_beside_old_bonds(
  * Bonds that always lead to one agent, and those that always lead to two. Nothing is told
  * where it may be the agent itself.
  */
-export function relations({
-	handler,
-	seen,
-	own,
-}: t): readonly Public_data.lemma[] {
+export function relations(
+	{ handler, seen }: t,
+	may_join_itself: (site: number, other: number) => boolean,
+): readonly Public_data.lemma[] {
 	const agent = (
 		site: number,
 		sites: readonly (readonly [number, Site_graphs.said])[],
@@ -201,7 +193,7 @@ export function relations({
 	return [...seen.values()]
 		.filter(
 			({ one, two, links }) =>
-				one !== two && !links.some((link) => own.has(link.join())),
+				one !== two && !links.some((link) => may_join_itself(...link)),
 		)
 		.sort((a, b) => {
 			const [first, second] = [a, b].map(({ links }) => links.flat());
