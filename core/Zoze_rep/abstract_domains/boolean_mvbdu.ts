@@ -118,21 +118,29 @@ const AND = 0;
 const OR = 1;
 const FIRST_LIST = 2;
 
-function remembered(
+/** The result of an operation, or -1 if it isn't remembered. */
+function recall(
 	{ memory }: t,
 	operation: number,
 	a: number,
 	b: number,
-	compute: () => number,
 ): number {
 	const place = 4 * (hash(operation, a, b, 0) & (memory_size - 1));
-	if (
-		memory[place] === operation &&
+	return memory[place] === operation &&
 		memory[place + 1] === a &&
 		memory[place + 2] === b
-	)
-		return memory[place + 3];
-	const result = compute();
+		? memory[place + 3]
+		: -1;
+}
+
+function remember(
+	{ memory }: t,
+	operation: number,
+	a: number,
+	b: number,
+	result: number,
+): number {
+	const place = 4 * (hash(operation, a, b, 0) & (memory_size - 1));
 	memory[place] = operation;
 	memory[place + 1] = a;
 	memory[place + 2] = b;
@@ -156,34 +164,31 @@ export function or(sets: t, a: number, b: number): number {
 	return a < b ? combine(sets, OR, or, a, b) : combine(sets, OR, or, b, a);
 }
 
-const combine = (
+function combine(
 	sets: t,
 	operation: number,
 	on_sets: typeof and,
 	a: number,
 	b: number,
-): number =>
-	remembered(sets, operation, a, b, () => {
-		const site = Math.min(sets.site[a], sets.site[b]);
-		const bound = Math.min(
-			sets.site[a] === site ? sets.bound[a] : Infinity,
-			sets.site[b] === site ? sets.bound[b] : Infinity,
-		);
-		const is_asked_by = (set: number) => sets.site[set] === site;
-		const low = on_sets(
-			sets,
-			is_asked_by(a) ? sets.low[a] : a,
-			is_asked_by(b) ? sets.low[b] : b,
-		);
-		const is_passed_by = (set: number) =>
-			is_asked_by(set) && sets.bound[set] === bound;
-		const high = on_sets(
-			sets,
-			is_passed_by(a) ? sets.high[a] : a,
-			is_passed_by(b) ? sets.high[b] : b,
-		);
-		return node(sets, site, bound, low, high);
-	});
+): number {
+	const known = recall(sets, operation, a, b);
+	if (known >= 0) return known;
+	const site = Math.min(sets.site[a], sets.site[b]);
+	const a_asks = sets.site[a] === site;
+	const b_asks = sets.site[b] === site;
+	const bound = Math.min(
+		a_asks ? sets.bound[a] : Infinity,
+		b_asks ? sets.bound[b] : Infinity,
+	);
+	const low = on_sets(sets, a_asks ? sets.low[a] : a, b_asks ? sets.low[b] : b);
+	const high = on_sets(
+		sets,
+		a_asks && sets.bound[a] === bound ? sets.high[a] : a,
+		b_asks && sets.bound[b] === bound ? sets.high[b] : b,
+	);
+	const result = node(sets, site, bound, low, high);
+	return remember(sets, operation, a, b, result);
+}
 
 /** What the rows say of these sites alone. */
 export const keep = (sets: t, set: number, list: list): number =>
@@ -196,12 +201,14 @@ export const forget = (sets: t, set: number, list: list): number =>
 function project(sets: t, set: number, list: list, keeps: boolean): number {
 	if (set <= all) return set;
 	const operation = FIRST_LIST + 2 * list.id + (keeps ? 1 : 0);
-	return remembered(sets, operation, set, 0, () => {
-		const low = project(sets, sets.low[set], list, keeps);
-		const high = project(sets, sets.high[set], list, keeps);
-		const site = sets.site[set];
-		return list.sites.has(site) === keeps
+	const known = recall(sets, operation, set, 0);
+	if (known >= 0) return known;
+	const low = project(sets, sets.low[set], list, keeps);
+	const high = project(sets, sets.high[set], list, keeps);
+	const site = sets.site[set];
+	const result =
+		list.sites.has(site) === keeps
 			? node(sets, site, sets.bound[set], low, high)
 			: or(sets, low, high);
-	});
+	return remember(sets, operation, set, 0, result);
 }
