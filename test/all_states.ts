@@ -159,7 +159,7 @@ function tested_link(
 }
 
 /** All ways to find the pattern; its first agents may have their places already. */
-export function embeddings(
+function embeddings(
 	pattern: Public_data.site_graph,
 	state: state,
 	first: readonly number[] = [],
@@ -447,9 +447,7 @@ export function returns(
 	return { returning, happened: candidates.length };
 }
 
-/**
- * What can be said of each site of one agent: `x{u}`, and `y[.]` or `y[x.B]`.
- */
+/** What can be said of each site of one agent: `x{u}`, and `y[.]` or `y[x.B]`. */
 function sites_of_agent(
 	compil: Ast.parsing_compil,
 	state: state,

@@ -2,6 +2,10 @@
 import * as fs from "node:fs";
 import { expect, test } from "vitest";
 import * as Zado_dezira from "../core/api/zado_dezira.ts";
+import type * as Json from "../core/dataStructures/json.ts";
+import * as Ast from "../core/grammar/ast.ts";
+import * as Ast_json from "../core/grammar/ast_json.ts";
+import * as Model_text from "../core/grammar/model_text.ts";
 import type * as User_graph from "../core/site_graphs/user_graph.ts";
 import * as Requests from "../core/Zoze_rep/export/requests.ts";
 import { analyser } from "./analyser.ts";
@@ -71,6 +75,22 @@ test("requests are answered by their number, anything else is ignored", () => {
 		if (answer instanceof RegExp) expect(text).toMatch(answer);
 		else expect(text).toBe(answer);
 	}
+});
+
+test("a model that names what it doesn't declare has no result", () => {
+	const { ast } = Model_text.read([
+		{ name: "model", text: "%agent: A(x)\nA(y[.]), B() @ 1" },
+	]);
+	const state = Requests.create();
+	const ask = (...request: Json.t[]) => Requests.answer(state, request);
+	ask("initialise", Ast_json.codec.to_json(ast));
+	for (const tag of ["contact map", "dead rules"])
+		expect(ask(tag)).toMatchObject({
+			code: "ERROR",
+			data: expect.objectContaining({ length: 2 }),
+		});
+	ask("initialise", Ast_json.codec.to_json(Ast.empty_compil));
+	expect(ask("dead rules")).toMatchObject({ code: "SUCCESS" });
 });
 
 test("every model has an answer to every request, and keeps it", () => {

@@ -26,9 +26,7 @@ const titled = <T>(title: string, codec: JsonUtil.codec<T>) =>
 // How exact a result is
 
 /** From the quickest to the most exact. */
-export const accuracy_levels = ["low", "medium", "high", "full"] as const;
-
-export type accuracy_level = (typeof accuracy_levels)[number];
+export type accuracy_level = "low" | "medium" | "high" | "full";
 
 /** Those that are worth choosing from: higher ones would show the same. */
 export const contact_map_accuracy_levels = ["low", "medium"] as const;

@@ -5,12 +5,11 @@
  * Each row begins, with its first entry that isn't 0, in a column where all others have 0.
  * Its entries have no common divisor.
  */
-export type row = readonly bigint[];
+type row = readonly bigint[];
 
 export type t = readonly row[];
 
-export const beginning = (row: row): number =>
-	row.findIndex((entry) => entry !== 0n);
+const beginning = (row: row): number => row.findIndex((entry) => entry !== 0n);
 
 /** Whether some sum of the rows is a point. */
 export const has_point = (rows: t): boolean =>

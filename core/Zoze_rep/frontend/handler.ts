@@ -1,6 +1,5 @@
 /** What the numbers of agent types, sites and values stand for. */
 import type * as Loc from "../../dataStructures/loc.ts";
-import * as Exception from "../../error_handlers/exception.ts";
 
 export type agent_type = {
 	readonly name: string;
@@ -41,19 +40,12 @@ export type t = {
 
 export const free = 0;
 
-// Names
+// Names. Nothing stands for one that is not declared.
 
-/** Answers `undefined`, and notes it, for an agent that is not declared. */
-export function agent_type(
-	context: Exception.context,
+export const agent_type = (
 	{ agent_by_name }: t,
-	[name, range]: Loc.annoted<string>,
-): number | undefined {
-	const type = agent_by_name.get(name);
-	if (type === undefined)
-		Exception.warn(context, `Agent '${name}' is not declared`, range);
-	return type;
-}
+	name: Loc.annoted<string>,
+): number | undefined => agent_by_name.get(name[0]);
 
 const no_site: named_site = {
 	states: undefined,
@@ -61,21 +53,11 @@ const no_site: named_site = {
 	counter: undefined,
 };
 
-export function site(
-	context: Exception.context,
+export const site = (
 	{ agents }: t,
 	type: number,
-	[name, range]: Loc.annoted<string>,
-): named_site {
-	const site = agents[type].by_name.get(name);
-	if (site === undefined)
-		Exception.warn(
-			context,
-			`Agent '${agents[type].name}' has no site '${name}'`,
-			range,
-		);
-	return site ?? no_site;
-}
+	name: Loc.annoted<string>,
+): named_site => agents[type].by_name.get(name[0]) ?? no_site;
 
 // Values
 

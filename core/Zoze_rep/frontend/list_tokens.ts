@@ -1,6 +1,7 @@
 /** Numbers all that a model names, and finds out what may be bound to what. */
 import * as List_util from "../../dataStructures/list_util.ts";
-import type * as Exception from "../../error_handlers/exception.ts";
+import type * as Loc from "../../dataStructures/loc.ts";
+import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import type * as Cctolva_sig from "./cctolva_sig.ts";
 import * as Handler from "./handler.ts";
@@ -21,11 +22,12 @@ export function scan(
 		partners[other].add(one);
 	};
 	for (const mixture of mixtures) {
-		const { left, right } = bonds(context, handler, mixture);
+		check_names(context, handler, mixture);
+		const { left, right } = bonds(handler, mixture);
 		for (const [one, other] of [...left.values(), ...right.values()])
 			if (other !== undefined) add(one.site, other.site);
-		for (const { site, link } of links(context, handler, mixture)) {
-			const partner = partner_of_link(context, handler, link);
+		for (const { site, link } of links(handler, mixture)) {
+			const partner = partner_of_link(handler, link);
 			if (partner !== undefined) add(site, partner);
 		}
 	}
@@ -37,6 +39,43 @@ export function scan(
 				: site,
 		),
 	};
+}
+
+/** What compiles names nothing else. */
+function check_names(
+	context: Exception.context,
+	handler: Handler.t,
+	mixture: Ast.mixture,
+): void {
+	const check = (
+		agent: Loc.annoted<string>,
+		sites: readonly Loc.annoted<string>[],
+	): void => {
+		const type = Handler.agent_type(handler, agent);
+		if (type === undefined) {
+			Exception.warn(context, `Agent '${agent[0]}' is not declared`, agent[1]);
+			return;
+		}
+		for (const [site, range] of sites)
+			if (!handler.agents[type].by_name.has(site))
+				Exception.warn(
+					context,
+					`Agent '${agent[0]}' has no site '${site}'`,
+					range,
+				);
+	};
+	for (const agent of mixture.flat()) {
+		if (agent.kind === "Absent") continue;
+		check(
+			agent.name,
+			agent.sites.map((site) =>
+				site.kind === "Port" ? site.port.port_name : site.counter.counter_name,
+			),
+		);
+		for (const site of agent.sites)
+			for (const [link] of site.kind === "Port" ? site.port.port_link : [])
+				if (link.kind === "Bond_type") check(link.agent_type, [link.site]);
+	}
 }
 
 // Declarations
@@ -102,14 +141,12 @@ type ends = ReadonlyMap<number, readonly Cctolva_sig.end[]>;
 
 /** By number: both ends of the bonds that a mixture finds, and of those that it leaves. */
 export function bonds(
-	context: Exception.context,
 	handler: Handler.t,
 	mixture: Ast.mixture,
 ): { readonly left: ends; readonly right: ends } {
 	const left = new Map<number, Cctolva_sig.end[]>();
 	const right = new Map<number, Cctolva_sig.end[]>();
 	for (const { agent, site, link, mod, is_created } of links(
-		context,
 		handler,
 		mixture,
 	)) {
@@ -128,19 +165,18 @@ type written_link = Cctolva_sig.end & {
 };
 
 function* links(
-	context: Exception.context,
 	handler: Handler.t,
 	mixture: Ast.mixture,
 ): Generator<written_link> {
 	let place = 0;
 	for (const agent of mixture.flat()) {
 		if (agent.kind === "Absent") continue;
-		const type = Handler.agent_type(context, handler, agent.name);
+		const type = Handler.agent_type(handler, agent.name);
 		if (type === undefined) continue;
 		for (const one of agent.sites) {
 			if (one.kind === "Counter") continue;
 			const { port_name, port_link, port_link_mod: mod } = one.port;
-			const site = Handler.site(context, handler, type, port_name).bonds;
+			const site = Handler.site(handler, type, port_name).bonds;
 			if (site === undefined) continue;
 			const is_created = agent.mod === "Create";
 			yield { agent: place, site, link: port_link[0]?.[0], mod, is_created };
@@ -151,13 +187,12 @@ function* links(
 
 /** The partner in `x[y.B]`. */
 export function partner_of_link(
-	context: Exception.context,
 	handler: Handler.t,
 	link: Ast.link | undefined,
 ): number | undefined {
 	if (link?.kind !== "Bond_type") return undefined;
-	const type = Handler.agent_type(context, handler, link.agent_type);
+	const type = Handler.agent_type(handler, link.agent_type);
 	return type === undefined
 		? undefined
-		: Handler.site(context, handler, type, link.site).bonds;
+		: Handler.site(handler, type, link.site).bonds;
 }

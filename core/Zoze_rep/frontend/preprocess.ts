@@ -21,10 +21,10 @@ export function complex(
 		handler,
 		rules: rules.map(({ mixture, ...rule }, id) => ({
 			...rule,
-			...change(context, handler, mixture),
+			...change(handler, mixture),
 			id,
 		})),
-		initial: initial.map((mixture) => change(context, handler, mixture)),
+		initial: initial.map((mixture) => change(handler, mixture)),
 		variables: compil.variables.map(([name, definition]) => ({
 			label: name[0],
 			position: Loc.merge(name[1], definition[1]),
@@ -32,19 +32,15 @@ export function complex(
 	};
 }
 
-/** Both sides of what a rule in edit notation, or a pattern, says. */
-export function change(
-	context: Exception.context,
-	handler: Handler.t,
-	mixture: Ast.mixture,
-): Cctolva_sig.change {
-	const bonds = List_tokens.bonds(context, handler, mixture);
+/** Both sides of what a rule in edit notation says. */
+function change(handler: Handler.t, mixture: Ast.mixture): Cctolva_sig.change {
+	const bonds = List_tokens.bonds(handler, mixture);
 	const agents: Cctolva_sig.agent[] = [];
 	for (const agent of mixture.flat()) {
 		if (agent.kind === "Absent") continue;
-		const type = Handler.agent_type(context, handler, agent.name);
+		const type = Handler.agent_type(handler, agent.name);
 		if (type === undefined) continue;
-		const place = { context, handler, bonds, type, agent: agents.length };
+		const place = { handler, bonds, type, agent: agents.length };
 		agents.push(
 			agent.mod === "Create"
 				? created_agent(place, agent)
@@ -93,7 +89,6 @@ function lost_partners(
 
 /** Where an agent stands in a mixture, and all that is needed to read its sites. */
 type place = {
-	readonly context: Exception.context;
 	readonly handler: Handler.t;
 	readonly bonds: bonds;
 	readonly type: number;
@@ -211,11 +206,10 @@ function created_agent(
 // Sites
 
 const sites_of = (
-	{ context, handler, type }: place,
+	{ handler, type }: place,
 	site: Ast.site<Ast.counter>,
 ): Handler.named_site =>
 	Handler.site(
-		context,
 		handler,
 		type,
 		site.kind === "Port" ? site.port.port_name : site.counter.counter_name,
@@ -237,7 +231,7 @@ function link(
 	site: number,
 	link: Ast.link | undefined,
 ): Cctolva_sig.state | undefined {
-	const { context, handler, bonds } = place;
+	const { handler, bonds } = place;
 	switch (link?.kind) {
 		case undefined:
 		case "ANY":
@@ -250,7 +244,7 @@ function link(
 		case "Bond":
 			return bound(place, site, bonds.left, link.bond);
 		case "Bond_type": {
-			const partner = List_tokens.partner_of_link(context, handler, link);
+			const partner = List_tokens.partner_of_link(handler, link);
 			return partner === undefined
 				? undefined
 				: exactly(Handler.bound_to(handler, site, partner));
