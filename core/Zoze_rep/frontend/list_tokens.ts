@@ -41,7 +41,7 @@ export function scan(
 	};
 }
 
-/** What compiles names nothing else. */
+/** A model that compiles names nothing that it does not declare. */
 function check_names(
 	context: Exception.context,
 	handler: Handler.t,

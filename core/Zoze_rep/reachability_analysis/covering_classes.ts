@@ -1,4 +1,5 @@
 /** Which sites of an agent are looked at together. */
+import * as List_algebra from "../abstract_domains/list_algebra.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 
 /** Sites of one type, in their order. */
@@ -33,7 +34,7 @@ export function groups({
 	handler.sites.forEach((_, site) => {
 		if (!is_counter(site)) add([site]);
 	});
-	return without_parts([...found.values()]).sort(in_order);
+	return without_parts([...found.values()]).sort(List_algebra.compare);
 }
 
 function without_parts(groups: readonly group[]): group[] {
@@ -54,10 +55,4 @@ function without_parts(groups: readonly group[]): group[] {
 		}
 	}
 	return whole;
-}
-
-function in_order(a: group, b: group): number {
-	let place = 0;
-	while (place < a.length && a[place] === b[place]) place++;
-	return (a[place] ?? -1) - (b[place] ?? -1);
 }

@@ -3,6 +3,7 @@
  * agent there, or to two? The same bonds as the other end sees them are a fact of their own.
  */
 import type * as Public_data from "../../api/public_data.ts";
+import * as List_algebra from "../abstract_domains/list_algebra.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
@@ -195,11 +196,7 @@ export function relations(
 			({ one, two, links }) =>
 				one !== two && !links.some((link) => may_join_itself(...link)),
 		)
-		.sort((a, b) => {
-			const [first, second] = [a, b].map(({ links }) => links.flat());
-			const place = first.findIndex((site, i) => site !== second[i]);
-			return place < 0 ? 0 : first[place] - second[place];
-		})
+		.sort((a, b) => List_algebra.compare(a.links.flat(), b.links.flat()))
 		.map(({ links: [[x, y], [z, w]], one }) => {
 			const value = (site: number, partner: number) =>
 				Site_graphs.value(Handler.bound_to(handler, site, partner));

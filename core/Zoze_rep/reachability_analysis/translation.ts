@@ -1,6 +1,7 @@
 /** What the sites of an agent have to do with each other, told in as few words as possible. */
 import type * as Public_data from "../../api/public_data.ts";
 import * as Boolean_mvbdu from "../abstract_domains/boolean_mvbdu.ts";
+import * as List_algebra from "../abstract_domains/list_algebra.ts";
 import * as Views_bdu from "../abstract_domains/views_bdu.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
@@ -62,14 +63,8 @@ function parts({ sets, reached }: Views_domain.t): readonly number[] {
 	};
 	return found
 		.filter((part) => !is_implied(part))
-		.sort((a, b) => in_order(a.sites, b.sites))
+		.sort((a, b) => List_algebra.compare(a.sites, b.sites))
 		.map(({ set }) => set);
-}
-
-function in_order(a: readonly number[], b: readonly number[]): number {
-	let place = 0;
-	while (place < a.length && a[place] === b[place]) place++;
-	return (a[place] ?? -1) - (b[place] ?? -1);
 }
 
 /** With the given values, some other sites have those of the set. */
