@@ -60,6 +60,34 @@ test("rules that never apply are found, and those that do are spared", () => {
 			%init: 1 B()`,
 			"",
 		],
+		// A new bond may lead to a partner that A has already, though another one is shown.
+		[
+			`%agent: A(x, y, z)
+			%agent: B(x, y, z)
+			'new' A(x[1], z[./2]), B(x[1]), B(z[./2]) @ 1
+			'one' A(y[1], z[2]), B(y[1], z[2]) @ 1
+			'other' A(x[1], z[2]), B(x[1], z[2]) @ 1
+			%init: 1 A(x[1], y[2]), B(x[1]), B(y[2])`,
+			"other",
+		],
+		// What changes in a bound agent is seen from its partner, too.
+		[
+			`%agent: A(x, s{u p})
+			%agent: B(x, t{u p})
+			'bind' A(x[./1], s{u}), B(x[./1], t{u}) @ 1
+			'change' A(x[_], s{u/p}) @ 1
+			'see' A(x[1], s{p}), B(x[1], t{u}) @ 1
+			%init: 1 A(), B()`,
+			"",
+		],
+		// Whatever the state was, the mark is counted.
+		[
+			`%agent: A(s{u p}, c{=0/+=3})
+			'mark' A(s{#/p}, c{+=1}) @ 1
+			'two' A(s{p}, c{=2}) @ 1
+			%init: 1 A()`,
+			"",
+		],
 		// Together, the counters are always 3. What is named stands for each value.
 		[
 			`%agent: A(c{=0/+=5:3}, d{=0/+=5})
