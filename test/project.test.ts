@@ -251,17 +251,18 @@ A(x{u/p}) @ 1`,
 		const before = await ok(manager.simulation_info());
 		expect(before.simulation_info_output).toMatchObject({
 			simulation_output_plot: 11,
-			simulation_output_dins: 1,
+			simulation_output_dins: 2,
 			simulation_output_file_lines: 1,
 			simulation_output_snapshots: 3,
 		});
 		await ok(manager.simulation_stop());
-		expect(await ok(manager.simulation_catalog_din())).toEqual([
-			"flux",
-			"flux",
+		const flux_maps = await ok(manager.simulation_catalog_din());
+		const flux = async (id: string) =>
+			JSON.parse(await ok(manager.simulation_detail_din(id)));
+		const [second, first] = await Promise.all(flux_maps.map(flux));
+		expect([first.din_start, first.din_end, second.din_start]).toEqual([
+			3, 6, 6,
 		]);
-		const flux = JSON.parse(await ok(manager.simulation_detail_din("flux")));
-		expect(flux.din_start).toBe(6);
 		const snapshots = await ok(manager.simulation_catalog_snapshot());
 		const times: number[] = [];
 		for (const id of snapshots) {
@@ -317,6 +318,27 @@ A(x{u/p}) @ 1`,
 		const again = await ok(manager.simulation_plot_table("csv"));
 		expect(again.join("")).toBe(table);
 	});
+});
+
+test("one seed gives one run, wherever the tools work", async () => {
+	const tables = await Promise.all(
+		managers.map(async ([, create]) => {
+			const manager = create();
+			await ok(manager.file_create(0, "model.duvov", Models.binding));
+			manager.project_parse("Compatible_patterns", []);
+			await ok(manager.simulation_start(parameter));
+			for (;;) {
+				const info = await ok(manager.simulation_info());
+				if (info.simulation_info_rest !== undefined) break;
+				await turn();
+			}
+			const table = await ok(manager.simulation_plot_table("csv"));
+			manager.terminate();
+			return table.join("");
+		}),
+	);
+	expect(tables[0].split("\n")).toHaveLength(13);
+	expect(new Set(tables).size).toBe(1);
 });
 
 test("a run pauses before its plot fills the memory", async () => {

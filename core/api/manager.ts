@@ -12,6 +12,7 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import type * as Long_plot from "./long_plot.ts";
 import type * as Public_data from "./public_data.ts";
+import type * as Story_client from "./story_client.ts";
 
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
@@ -60,7 +61,12 @@ export type simulator = {
 	readonly simulation_plot_table: (
 		format: Long_plot.format,
 	) => answer<readonly string[]>;
+	/** For files: every line of a printed file, or of the log. The text comes in parts. */
+	readonly simulation_file_text: (
+		file: string | undefined,
+	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
+	/** Snapshots and influence maps come with the newest first. */
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
 	/** As JSON text: it is large, and read once. */
 	readonly simulation_detail_snapshot: (id: string) => answer<string>;
@@ -68,6 +74,7 @@ export type simulator = {
 	readonly simulation_detail_file_line: (
 		file: string,
 	) => answer<readonly string[]>;
+	/** With those that are still being recorded. */
 	readonly simulation_catalog_din: () => answer<readonly string[]>;
 	/** As JSON text. */
 	readonly simulation_detail_din: (id: string) => answer<string>;
@@ -84,8 +91,15 @@ export type analyser = {
 	) => answer<ReturnType<Public_data.results[method]>>;
 };
 
+/** Why something has happened in a run. */
+export type stories = Story_client.t & {
+	/** The listener hears what is known of the stories, again and again while that changes. */
+	readonly on_stories: (listener: (state: Story_client.state) => void) => void;
+};
+
 export type t = files &
 	simulator &
+	stories &
 	analyser & {
 		/**
 		 * Reads and compiles all files, and answers once that is done: all mistakes, or the

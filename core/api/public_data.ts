@@ -376,5 +376,5 @@ export const requests = Object.entries(by_method).map(([method, request]) => ({
 	readonly method: keyof results;
 } & request<readonly unknown[], unknown>)[];
 
-/** The request that says which model all others are about: its syntax tree follows. */
+/** The request that says which model all others are about. It follows, as `Sent_model` has it. */
 export const initialise = "initialise";

@@ -19,10 +19,12 @@ export type connect = (
 };
 
 export type t = Manager.analyser & {
-	/** Whatever is asked from now on is about this model, the JSON text of its syntax tree. */
-	readonly initialise: (ast: string) => void;
-	readonly is_computing: () => boolean;
-	readonly terminate: (reason: string) => void;
+	/**
+	 * Whatever is asked from now on is about this model. It is the JSON text of the syntax
+	 * tree or of the files, as `Sent_model` reads them.
+	 */
+	readonly initialise: (model: string) => void;
+	readonly terminate: () => void;
 };
 
 type answer = {
@@ -64,14 +66,19 @@ export function client(connect: connect): t {
 			if (own === mailbox && own.end === undefined)
 				end(`The analyser has died. ${problem}`);
 		};
-		connection = connect((text) => {
+		const receive = (text: string): void => {
 			try {
 				const answer = JsonUtil.read_of_string(text, answer_codec);
 				Mailbox.receive(own, answer.id, answer);
 			} catch (error) {
 				die(`Nobody understands what it says: ${error}`);
 			}
-		}, die);
+		};
+		try {
+			connection = connect(receive, die);
+		} catch (error) {
+			die(`It can't be started: ${error}`);
+		}
 	};
 	const ask = <Value>(
 		request: readonly Json.t[],
@@ -101,15 +108,14 @@ export function client(connect: connect): t {
 	});
 	return {
 		...(Object.fromEntries(methods) as unknown as Manager.analyser),
-		initialise: (ast) => {
+		initialise: (model) => {
 			if (Mailbox.is_computing(mailbox)) end(overtaken);
 			if (mailbox.end !== undefined) start();
 			ask(
-				[Public_data.initialise, { kind: "written", text: ast }],
+				[Public_data.initialise, { kind: "written", text: model }],
 				JsonUtil.unit,
 			);
 		},
-		is_computing: () => Mailbox.is_computing(mailbox),
-		terminate: end,
+		terminate: () => end("The tools of the project have ended"),
 	};
 }

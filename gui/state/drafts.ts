@@ -6,6 +6,7 @@
 import { effect } from "@preact/signals";
 import * as Json from "../../core/dataStructures/json.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
+import * as Kept_texts from "./kept_texts.ts";
 import * as Log from "./log.ts";
 import * as Parameters from "./parameters.ts";
 import * as Project from "./project.ts";
@@ -15,7 +16,8 @@ import * as Storage from "./storage.ts";
 
 type file = {
 	readonly name: string;
-	readonly text: string;
+	/** Of its text, as `Kept_texts` has them. */
+	readonly pieces: readonly string[];
 	readonly is_saved: boolean;
 	readonly is_in_model: boolean;
 };
@@ -33,7 +35,7 @@ const codec = JsonUtil.open_record<t>({
 	files: JsonUtil.list(
 		JsonUtil.open_record<file>({
 			name: JsonUtil.string,
-			text: JsonUtil.string,
+			pieces: JsonUtil.list(JsonUtil.string),
 			is_saved: JsonUtil.bool,
 			is_in_model: JsonUtil.bool,
 		}),
@@ -43,11 +45,11 @@ const codec = JsonUtil.open_record<t>({
 	intervention: JsonUtil.string,
 });
 
-const draft = (project: Project.t): t => ({
+const draft = (project: Project.t, texts: Kept_texts.t): t => ({
 	id: project.id,
 	files: project.files.value.map((file) => ({
 		name: file.name,
-		text: file.text.value,
+		pieces: Kept_texts.keys(texts, file.name),
 		is_saved: !file.is_unsaved.value,
 		is_in_model: file.is_in_model.value,
 	})),
@@ -56,11 +58,15 @@ const draft = (project: Project.t): t => ({
 	intervention: project.intervention.value,
 });
 
-function project_of(draft: t, taken: readonly string[]): Project.t {
+function project_of(
+	draft: t,
+	texts: Kept_texts.t,
+	taken: readonly string[],
+): Project.t {
 	const id = Project.free_name(draft.id, taken);
 	const project = Project.create(id, draft.parameters);
-	const files = draft.files.map(({ name, text, is_saved, is_in_model }) => {
-		const file = Project.create_file(name, text);
+	const files = draft.files.map(({ name, is_saved, is_in_model }) => {
+		const file = Project.create_file(name, texts.get(name)?.text ?? "");
 		if (!is_saved) file.saved_text.value = undefined;
 		file.is_in_model.value = is_in_model;
 		return file;
@@ -93,20 +99,25 @@ const longest_delay = 500;
 export function begin(project: Project.t): void {
 	const key = `${prefix}${Date.now()} ${Math.random()}`;
 	claim(key);
-	keep(project, key);
+	keep(project, key, new Map());
 }
 
-function keep(project: Project.t, key: string): void {
+function keep(project: Project.t, key: string, kept: Kept_texts.t): void {
 	let timer: ReturnType<typeof setTimeout> | undefined;
 	const write = (): void => {
 		if (timer === undefined) return;
 		clearTimeout(timer);
 		timer = undefined;
-		const text = Json.to_string(codec.to_json(draft(project)));
-		tell(project, Storage.write(key, text));
+		const texts = Kept_texts.write(key, kept, texts_of(project));
+		// Until this is written, all that was kept before is still there.
+		if (texts && Storage.write(key, written(draft(project, texts))))
+			kept = texts;
+		Kept_texts.sweep(key, kept);
+		tell(project, kept === texts);
 	};
 	const end_watch = effect(() => {
-		draft(project);
+		draft(project, kept);
+		texts_of(project);
 		timer ??= setTimeout(write, longest_delay);
 	});
 	const end = (): void => {
@@ -115,6 +126,11 @@ function keep(project: Project.t, key: string): void {
 	};
 	entries.set(project, { key, write, end });
 }
+
+const texts_of = ({ files }: Project.t) =>
+	files.value.map(({ name, text }) => [name, text.value] as const);
+
+const written = (draft: t): string => Json.to_string(codec.to_json(draft));
 
 /** Warns once that the browser has no room for the project, for as long as that is so. */
 function tell(project: Project.t, is_kept: boolean): void {
@@ -139,7 +155,12 @@ export function forget(project: Project.t): void {
 	if (entry === undefined) return;
 	entry.end();
 	entries.delete(project);
-	Storage.write(entry.key, undefined);
+	remove(entry.key);
+}
+
+function remove(key: string): void {
+	Storage.write(key, undefined);
+	Kept_texts.sweep(key, new Map());
 }
 
 // Coming back
@@ -147,7 +168,7 @@ export function forget(project: Project.t): void {
 /** The projects that are open in no other window, the newest first. */
 export async function restore(): Promise<readonly Project.t[]> {
 	const keys = Storage.keys()
-		.filter((key) => key.startsWith(prefix))
+		.filter((key) => key.startsWith(prefix) && !Kept_texts.is_piece(key))
 		.sort();
 	const are_free = await Promise.all(keys.map(claim));
 	const projects: Project.t[] = [];
@@ -157,14 +178,15 @@ export async function restore(): Promise<readonly Project.t[]> {
 		try {
 			const draft = codec.of_json(Json.of_string(text));
 			const taken = projects.map(({ id }) => id);
-			const project = project_of(draft, taken);
+			const texts = Kept_texts.read(draft.files);
+			const project = project_of(draft, texts, taken);
 			// Each window that is opened beside others leaves one of these behind.
 			if (taken.includes(draft.id) && State_file.is_untouched(project)) {
-				Storage.write(key, undefined);
+				remove(key);
 				return;
 			}
 			projects.push(project);
-			keep(project, key);
+			keep(project, key, texts);
 		} catch (error) {
 			Log.error(`The project under "${key}" can't be read`, error);
 		}

@@ -2,6 +2,7 @@
 import { batch } from "@preact/signals";
 import type * as Loc from "../../core/dataStructures/loc.ts";
 import type * as Result_util from "../../core/dataStructures/result_util.ts";
+import type * as Model_text from "../../core/grammar/model_text.ts";
 import example from "../../examples/binding.duvov?raw";
 import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
@@ -17,14 +18,36 @@ export function is_untouched(project: Project.t): boolean {
 	return files.length === 1 && ["", example].includes(files[0].text.peek());
 }
 
-/**
- * Adds a file and shows it. If its name is taken, it gets the next free one. The first text
- * that is opened takes the place of what the project has begun with.
- */
+/** Adds a file and shows it. */
 export function create_file(
 	project: Project.t,
 	name: string,
 	text = "",
+): Project.file {
+	const file = add_file(project, name, text);
+	Project_tools.compile(project);
+	return file;
+}
+
+/** Adds all of them, and shows the last one. */
+export function open_files(
+	project: Project.t,
+	files: readonly Model_text.file[],
+): void {
+	batch(() => {
+		for (const { name, text } of files) add_file(project, name, text);
+	});
+	Project_tools.compile(project);
+}
+
+/**
+ * If its name is taken, it gets the next free one. The first text that is opened takes the
+ * place of what the project has begun with.
+ */
+function add_file(
+	project: Project.t,
+	name: string,
+	text: string,
 ): Project.file {
 	const others =
 		text !== "" && is_untouched(project) ? [] : project.files.peek();
@@ -40,7 +63,6 @@ export function create_file(
 		project.current_file.value = file;
 		State_error.set_errors(project, "files", []);
 	});
-	Project_tools.compile(project);
 	return file;
 }
 
@@ -50,15 +72,20 @@ export async function load_models(
 	addresses: readonly string[],
 ): Promise<void> {
 	const messages: Result_util.message[] = [];
-	for (const address of addresses)
-		try {
-			const response = await fetch(address);
-			if (!response.ok) throw new Error(`status ${response.status}`);
-			create_file(project, name_of(address), await response.text());
-		} catch (error) {
-			const text = `The model at ${address} can't be opened: ${error}`;
-			messages.push({ severity: "error", text });
-		}
+	const files = await Promise.all(
+		addresses.map(async (address) => {
+			try {
+				const response = await fetch(address);
+				if (!response.ok) throw new Error(`status ${response.status}`);
+				return { name: name_of(address), text: await response.text() };
+			} catch (error) {
+				const text = `The model at ${address} can't be opened: ${error}`;
+				messages.push({ severity: "error", text });
+				return [];
+			}
+		}),
+	);
+	open_files(project, files.flat());
 	State_error.set_errors(project, "files", messages);
 }
 

@@ -16,7 +16,7 @@ import * as Url_arguments from "./url_arguments.ts";
  * left. Without either, there is an example.
  */
 export async function init(
-	create_manager: () => Result_util.t<Manager.t>,
+	create_manager: (project: Project.t) => Result_util.t<Manager.t>,
 ): Promise<void> {
 	Log.init(Url_arguments.value("level"));
 	State_preferences.init();

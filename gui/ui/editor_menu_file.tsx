@@ -163,8 +163,11 @@ function More({ project, close }: { project: Project.t; close: () => void }) {
 				onChange={async ({ currentTarget: { files } }) => {
 					const chosen = [...(files ?? [])];
 					close();
-					for (const file of chosen)
-						State_file.create_file(project, file.name, await file.text());
+					const texts = await Promise.all(chosen.map((file) => file.text()));
+					State_file.open_files(
+						project,
+						chosen.map(({ name }, i) => ({ name, text: texts[i] })),
+					);
 				}}
 			/>
 			<button

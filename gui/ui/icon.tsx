@@ -4,6 +4,7 @@ const shapes = {
 	pause: "M1.5 1h2.5v8H1.5zM6 1h2.5v8H6z",
 	stop: "M1.5 1.5h7v7h-7z",
 	add: "M4.4 1h1.2v3.4H9v1.2H5.6V9H4.4V5.6H1V4.4h3.4z",
+	menu: "M1 1.5h8v1H1zM1 4.5h8v1H1zM1 7.5h8v1H1z",
 	close:
 		"M2.1 1.2 5 4.1l2.9-2.9.9.9L5.9 5l2.9 2.9-.9.9L5 5.9 2.1 8.8l-.9-.9L4.1 5 1.2 2.1z",
 	previous: "M6.4 1.5 7.3 2.4 4.7 5l2.6 2.6-.9.9L2.9 5z",

@@ -58,11 +58,14 @@ export function Message_line({ project }: { project: Project.t }) {
 				{current ? (
 					<Message project={project} message={current} />
 				) : (
-					<span class="place">No mistakes</span>
+					project.is_read.value && <span class="place">No mistakes</span>
 				)}
 			</div>
 			{project.is_compiling.value && (
 				<span class="late">Reading the model…</span>
+			)}
+			{project.is_handing_over.value && (
+				<span class="late">Collecting the results…</span>
 			)}
 			{messages.length > 1 && (
 				<>

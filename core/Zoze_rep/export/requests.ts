@@ -1,18 +1,23 @@
 /** Answers whoever asks about a model, from a worker or another program. */
 import * as Public_data from "../../api/public_data.ts";
+import * as Sent_model from "../../api/sent_model.ts";
 import * as Failure from "../../dataStructures/failure.ts";
 import * as Json from "../../dataStructures/json.ts";
 import * as JsonUtil from "../../dataStructures/jsonUtil.ts";
 import * as Result_util from "../../dataStructures/result_util.ts";
 import * as Ast from "../../grammar/ast.ts";
-import * as Ast_json from "../../grammar/ast_json.ts";
 import * as Export from "./export.ts";
 
 /** The one model that requests are about, with what is known of it so far. */
-export type state = { model: Export.t };
+export type state = {
+	model: Export.t;
+	/** Keeps the files of the model, to read only those that change. */
+	readonly form: JsonUtil.codec<Ast.parsing_compil>;
+};
 
 export const create = (): state => ({
 	model: Export.create(() => Ast.empty_compil),
+	form: Sent_model.codec(),
 });
 
 export type answer =
@@ -47,8 +52,8 @@ const error = (messages: readonly Result_util.message[]): answer => ({
 function result(state: state, request: Json.t): Json.t {
 	const [tag, ...arguments_] = Json.is_list(request) ? request : [request];
 	if (tag === Public_data.initialise) {
-		const [ast = null] = arguments_;
-		state.model = Export.create(() => Ast_json.codec.of_json(ast));
+		const [model = null] = arguments_;
+		state.model = Export.create(() => state.form.of_json(model));
 		return null;
 	}
 	const asked = Public_data.requests.find((one) => one.tag === tag);

@@ -1,0 +1,305 @@
+/**
+ * How rules influence each other, as a circle: an arc for each rule, and a ribbon from one
+ * arc to another for what the events of the one did to the activity of the other.
+ */
+import * as D3_chord from "d3-chord";
+import * as D3_shape from "d3-shape";
+import type * as Primitives from "../terms/primitives.ts";
+import * as Axis from "./axis.ts";
+import * as Curve from "./curve.ts";
+import * as Label_places from "./label_places.ts";
+import type * as Sheet from "./sheet.ts";
+
+/** As a run writes it, see `Fluxmap.codec`. */
+export type map = {
+	readonly din_kind: Primitives.din_kind;
+	readonly din_start: number;
+	readonly din_end: number;
+	readonly din_rules: readonly string[];
+	readonly din_hits: readonly number[];
+	/** By the rule that fired, then by the rule that it changed. */
+	readonly din_fluxs: readonly (readonly number[])[];
+};
+
+/** What the influences of an absolute map are divided by. */
+export const corrections = ["none", "hits", "time"] as const;
+export type correction = (typeof corrections)[number];
+
+/** How a person wants to see a map. */
+export type view = {
+	readonly is_table: boolean;
+	readonly correction: correction;
+	readonly with_self: boolean;
+	/** The names of the rules that are left out. */
+	readonly hidden: ReadonlySet<string>;
+};
+
+export const first_view: view = {
+	is_table: false,
+	correction: "none",
+	with_self: false,
+	// These are no rule of the model.
+	hidden: new Set(["Interventions"]),
+};
+
+export type choices = {
+	readonly correction: correction;
+	/** Whether it counts what a rule does to itself. */
+	readonly with_self: boolean;
+	/** The rules that take part, by their place in the map. */
+	readonly rules: readonly number[];
+};
+
+/** What one event, unit of time or the whole stretch changed, as it was chosen. */
+export function value(
+	{ din_kind, din_start, din_end, din_hits, din_fluxs }: map,
+	{ correction, with_self }: Omit<choices, "rules">,
+	from: number,
+	to: number,
+): number {
+	if (from === to && !with_self) return 0;
+	const flux = din_fluxs[from][to];
+	if (din_kind !== "ABSOLUTE" || correction === "none") return flux;
+	const whole = correction === "hits" ? din_hits[from] : din_end - din_start;
+	return whole === 0 ? 0 : flux / whole;
+}
+
+/** What the numbers stand for, and over which events. */
+export function title(
+	{ din_kind, din_start, din_end, din_hits }: map,
+	correction: correction,
+): string {
+	const events = din_hits.reduce((sum, hits) => sum + hits, 0);
+	const meaning =
+		din_kind === "PROBABILITY"
+			? "Share of all activity that one event adds to a rule"
+			: din_kind === "RELATIVE" || correction === "hits"
+				? "Activity that one event adds to a rule"
+				: correction === "time"
+					? "Activity that events add to a rule in a unit of time"
+					: "Activity that events have added to a rule";
+	const [from, to] = [din_start, din_end].map((time) =>
+		Axis.number_text(time, 4),
+	);
+	return `${meaning}, time ${from} to ${to}, ${Axis.number_text(events)} events`;
+}
+
+/** For people: no more digits than they can take in. */
+export const value_text = (value: number): string => {
+	const text = Axis.number_text(value, 3);
+	return value > 0 ? `+${text}` : text;
+};
+
+export type influence = {
+	readonly from: number;
+	readonly to: number;
+	readonly value: number;
+};
+
+export type ribbon = influence & {
+	readonly path: string;
+};
+
+export type arc = {
+	readonly rule: number;
+	readonly path: string;
+	/** Empty where there is no room for one more name. */
+	readonly name: Sheet.written;
+	readonly is_left: boolean;
+	readonly leader: string;
+};
+
+type chord = D3_chord.Chord;
+
+export type t = {
+	/** Everything is placed around the middle of the sheet. */
+	readonly arcs: readonly arc[];
+	/** The greatest ones, and these first. */
+	readonly ribbons: readonly ribbon[];
+	/** How great the influences are, where that has room. */
+	readonly numbers: readonly (influence & Sheet.written)[];
+	/** All that a rule does, and that is done to it. */
+	readonly of_rule: (rule: number) => readonly ribbon[];
+};
+
+/** More ribbons than these can't be told apart, and would make the page slow. */
+const most_ribbons = 1000;
+/** The gaps between the arcs take no more of the circle than this. */
+const most_for_gaps = 0.2;
+const widest_gap = 0.05;
+
+export function make(map: map, choices: choices, sheet: Sheet.t): t {
+	const { width, height, em } = sheet;
+	const values = choices.rules.map((from) =>
+		choices.rules.map((to) => value(map, choices, from, to)),
+	);
+	const has_part = choices.rules.map((_, i) =>
+		values.some((row, j) => row[i] !== 0 || values[i][j] !== 0),
+	);
+	const places = [...choices.rules.keys()].filter((i) => has_part[i]);
+	const rule = (place: number): number => choices.rules[places[place]];
+
+	const radius = Math.max(4 * em, Math.min(height / 2 - em, width / 3.2));
+	const inner = radius - 0.7 * em;
+	const full = 2 * Math.PI;
+	const gap = Math.min(widest_gap, (most_for_gaps * full) / places.length);
+	const chords =
+		places.length === 0
+			? Object.assign([], { groups: [] })
+			: D3_chord.chordDirected()
+					.padAngle(gap)
+					.sortSubgroups((a, b) => b - a)
+					.sortChords((a, b) => b - a)(
+					places.map((i) => places.map((j) => Math.abs(values[i][j]))),
+				);
+
+	const shape = D3_shape.arc<{ startAngle: number; endAngle: number }>()
+		.innerRadius(inner)
+		.outerRadius(radius);
+	const path = ribbon_path(inner, em);
+	const influence = ({ source, target }: chord): influence => ({
+		from: rule(source.index),
+		to: rule(target.index),
+		value: values[places[source.index]][places[target.index]],
+	});
+	const drawn = (chord: chord): ribbon => {
+		const drawn = influence(chord);
+		return { ...drawn, path: path(chord, drawn.value) };
+	};
+	return {
+		arcs: named(
+			chords.groups.map((group) => ({
+				rule: rule(group.index),
+				path: String(shape(group)),
+				angle: (group.startAngle + group.endAngle) / 2,
+				length: group.endAngle - group.startAngle,
+			})),
+			map.din_rules,
+			radius,
+			sheet,
+		),
+		ribbons: chords.slice(0, most_ribbons).map(drawn),
+		numbers: numbers(chords, influence, inner, sheet),
+		of_rule: (one) =>
+			chords
+				.filter(
+					({ source, target }) =>
+						rule(source.index) === one || rule(target.index) === one,
+				)
+				.map(drawn),
+	};
+}
+
+/** Those that make more active end as arrows, the others bluntly. */
+function ribbon_path(radius: number, em: number) {
+	const arrow = D3_chord.ribbonArrow<chord, D3_chord.ChordSubgroup>()
+		.sourceRadius(radius)
+		.targetRadius(radius - 0.2 * em)
+		.headRadius(0.8 * em);
+	const blunt = D3_chord.ribbon<chord, D3_chord.ChordSubgroup>()
+		.sourceRadius(radius)
+		.targetRadius(radius - 0.6 * em);
+	return (chord: chord, value: number): string =>
+		String(value > 0 ? arrow(chord) : blunt(chord));
+}
+
+/** At an angle from the top, clockwise. */
+const point = (angle: number, radius: number) => ({
+	x: radius * Math.sin(angle),
+	y: -radius * Math.cos(angle),
+});
+
+// Texts
+
+/** Puts the names of the longest arcs beside the circle, as many as have room. */
+function named(
+	arcs: readonly {
+		readonly rule: number;
+		readonly path: string;
+		readonly angle: number;
+		readonly length: number;
+	}[],
+	names: readonly string[],
+	radius: number,
+	{ width, height, em, width_of }: Sheet.t,
+): readonly arc[] {
+	const line = 1.3 * em;
+	const room = Math.max(0, Math.floor(height / line) - 1);
+	const at = radius + 1.5 * em;
+	const found = new Map<number, { y: number; is_left: boolean }>();
+	for (const is_left of [false, true]) {
+		const side = arcs
+			.filter(({ angle }) => angle > Math.PI === is_left)
+			.sort((a, b) => b.length - a.length)
+			.slice(0, room);
+		const places = Label_places.apart(
+			side.map(({ angle }) => point(angle, radius + em / 2).y),
+			line,
+			line - height / 2,
+			height / 2 - line,
+		);
+		side.forEach(({ rule }, i) => {
+			found.set(rule, { y: places[i], is_left });
+		});
+	}
+	return arcs.map(({ rule, path, angle }) => {
+		const place = found.get(rule);
+		const is_left = angle > Math.PI;
+		const edge = point(angle, radius);
+		if (place === undefined)
+			return { rule, path, is_left, leader: "", name: { ...edge, text: "" } };
+		const side = is_left ? -1 : 1;
+		const x = side * at;
+		const bend = point(angle, radius + em / 2);
+		return {
+			rule,
+			path,
+			is_left,
+			leader: Curve.line(
+				[edge.x, bend.x, x - (side * em) / 4],
+				[edge.y, bend.y, place.y],
+			),
+			name: {
+				x,
+				y: place.y + 0.35 * em,
+				text: Label_places.shortened(
+					names[rule],
+					width / 2 - at - em,
+					width_of,
+				),
+			},
+		};
+	});
+}
+
+/** The greatest first, where no other one stands. */
+function numbers(
+	chords: readonly chord[],
+	influence: (chord: chord) => influence,
+	radius: number,
+	{ em, width_of }: Sheet.t,
+): t["numbers"] {
+	const placed: (t["numbers"][number] & { readonly width: number })[] = [];
+	for (const chord of chords) {
+		const { startAngle, endAngle } = chord.source;
+		if ((endAngle - startAngle) * radius < em) break;
+		const { from, to, value } = influence(chord);
+		const text = value_text(value);
+		const width = width_of(text);
+		const middle = (startAngle + endAngle) / 2;
+		const away =
+			radius -
+			em -
+			Math.abs(Math.sin(middle)) * (width / 2) -
+			Math.abs(Math.cos(middle)) * (em / 2);
+		const { x, y } = point(middle, away);
+		const is_free = placed.every(
+			(other) =>
+				Math.abs(other.x - x) > (other.width + width) / 2 + em / 2 ||
+				Math.abs(other.y - y - 0.35 * em) > 1.2 * em,
+		);
+		if (is_free)
+			placed.push({ from, to, value, x, y: y + 0.35 * em, text, width });
+	}
+	return placed;
+}
