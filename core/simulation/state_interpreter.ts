@@ -470,7 +470,10 @@ function perturbate(run: t, id: number, is_its_time: boolean): boolean {
 	)
 		return false;
 	perturbations_not_done_yet[id] = false;
-	run.names[id] ??= Dezad_uzizovo.perturbation(graph.model, intervention);
+	run.names[id] ??= Dezad_uzizovo.name_of_perturbation(
+		graph.model,
+		intervention,
+	);
 	if (Loc.value(intervention.repeat).kind === "False")
 		Effects.prepare(graph, intervention.effect);
 	const is_stopped = intervention.effect.some((effect) =>

@@ -8,7 +8,7 @@ import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zado_dezira from "../../core/api/zado_dezira.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
-import * as Vezova from "../../core/cflow/vezova.ts";
+import * as Cflow_js_interface from "../../core/cflow/cflow_js_interface.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
 import * as Requests from "../../core/Zoze_rep/export/requests.ts";
 import * as Turns from "../turns.ts";
@@ -111,7 +111,7 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 	const simulator = Vezuz_adodezi.manager(pause);
 	const model = Sent_model.codec();
 	const stories = Story_tool.create((receive) => {
-		const on_message = Vezova.on_message(receive);
+		const on_message = Cflow_js_interface.on_message(pause, receive);
 		return { post: on_message, terminate: () => {} };
 	});
 	const analyser = Zado_dezira.client((receive) => {
