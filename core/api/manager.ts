@@ -15,6 +15,12 @@ import type * as Long_plot from "./long_plot.ts";
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
 
+/**
+ * Of a file, in parts: it may be longer than any one text. The page only hands them over,
+ * so it may have got no more than a name for what is kept elsewhere.
+ */
+export type content = readonly BlobPart[];
+
 /** The model files that take part in the model. */
 export type files = {
 	readonly file_catalog: () => answer<readonly Kfiles.catalog_item[]>;
@@ -55,10 +61,8 @@ export type simulator = {
 	readonly simulation_detail_plot: (
 		limit: Api_types_j.plot_limit,
 	) => answer<Plot.t>;
-	/** For files: all points. The text comes in parts. */
-	readonly simulation_plot_table: (
-		format: Long_plot.format,
-	) => answer<readonly string[]>;
+	/** For files: all points. */
+	readonly simulation_plot_table: (format: Long_plot.format) => answer<content>;
 	readonly simulation_detail_log_message: () => answer<string>;
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
 	/** As JSON text: it is large, and read once. */
@@ -71,9 +75,8 @@ export type simulator = {
 	/** As JSON text. */
 	readonly simulation_detail_din: (id: string) => answer<string>;
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
-	/** A trace may be longer than any one text: these are its parts. */
-	readonly simulation_raw_trace: () => answer<readonly string[]>;
-	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
+	readonly simulation_raw_trace: () => answer<content>;
+	readonly simulation_outputs_zip: () => answer<content>;
 };
 
 export type t = files &
