@@ -13,6 +13,9 @@ async function ok<Value>(answer: Manager.answer<Value>): Promise<Value> {
 	return result.value;
 }
 
+const text = async (content: Manager.answer<Manager.content>) =>
+	new Blob([...(await ok(content))]).text();
+
 /** What a person reads of an error. */
 async function refusal(answer: Manager.answer<unknown>): Promise<string> {
 	const result = await answer;
@@ -284,12 +287,11 @@ A(x{u/p}) @ 1`,
 				kind: "Error",
 				status: "Not_found",
 			});
-		const trace = JSON.parse(
-			(await ok(manager.simulation_raw_trace())).join(""),
-		);
+		const trace = JSON.parse(await text(manager.simulation_raw_trace()));
 		expect(trace.trace.length).toBeGreaterThan(100);
 
-		const files = unzipSync(await ok(manager.simulation_outputs_zip()));
+		const outputs = new Blob([...(await ok(manager.simulation_outputs_zip()))]);
+		const files = unzipSync(new Uint8Array(await outputs.arrayBuffer()));
 		for (const name of [
 			"flux.json",
 			"flux~0.json",
@@ -299,7 +301,7 @@ A(x{u/p}) @ 1`,
 			"snap.json",
 		])
 			expect(files[name]?.length, name).toBeGreaterThan(0);
-		const table = (await ok(manager.simulation_plot_table("csv"))).join("");
+		const table = await text(manager.simulation_plot_table("csv"));
 		expect(strFromU8(files["plot.csv"])).toBe(table);
 
 		// The same run once more
@@ -315,8 +317,7 @@ A(x{u/p}) @ 1`,
 			}),
 		);
 		expect(await rest()).toMatchObject({ kind: "Ended" });
-		const again = await ok(manager.simulation_plot_table("csv"));
-		expect(again.join("")).toBe(table);
+		expect(await text(manager.simulation_plot_table("csv"))).toBe(table);
 	});
 });
 

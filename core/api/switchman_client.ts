@@ -57,7 +57,7 @@ export type mailboxes = {
 export const client = (
 	post: (text: string) => void,
 	{ files, simulator }: mailboxes,
-): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> => ({
+): Zazuru_davevu.t & Manager.simulator & Pick<Manager.t, "project_parse"> => ({
 	...Zazuru_davevu.client(post, files),
 	...Dazuz_urazor.client(post, simulator),
 	project_parse: (sharing, overwritten) =>
