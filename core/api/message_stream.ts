@@ -70,10 +70,10 @@ export function reader(
 function* parts(value: unknown): Generator<string> {
 	if (value instanceof Uint8Array) {
 		yield "bytes";
-		for (let start = 0; start < value.length; start += bytes_of_part)
-			yield String.fromCharCode(
-				...value.subarray(start, start + bytes_of_part),
-			);
+		yield* texts_of_bytes(value);
+	} else if (Array.isArray(value) && value[0] instanceof Uint8Array) {
+		yield "pieces of bytes";
+		for (const piece of value) yield* texts_of_bytes(piece);
 	} else if (Array.isArray(value)) {
 		yield "texts";
 		yield* value;
@@ -89,10 +89,17 @@ function* parts(value: unknown): Generator<string> {
 /** A function takes only so many arguments. */
 const bytes_of_part = 1 << 15;
 
+function* texts_of_bytes(bytes: Uint8Array): Generator<string> {
+	for (let start = 0; start < bytes.length; start += bytes_of_part)
+		yield String.fromCharCode(...bytes.subarray(start, start + bytes_of_part));
+}
+
 function value_of([kind, ...texts]: readonly string[]): unknown {
 	switch (kind) {
 		case "bytes":
 			return bytes_of(texts);
+		case "pieces of bytes":
+			return [bytes_of(texts)];
 		case "texts":
 			return texts;
 		case "text":
