@@ -4,6 +4,7 @@
  */
 import * as D3_shape from "d3-shape";
 import type * as User_graph from "../site_graphs/user_graph.ts";
+import * as Graphs from "../Zoze_rep/more_datastructures/graphs.ts";
 import * as Label_places from "./label_places.ts";
 import * as Ring from "./ring.ts";
 import type * as Sheet from "./sheet.ts";
@@ -56,19 +57,64 @@ export const bonds = (agents: readonly agent[]): readonly bond[] =>
 		),
 	);
 
-export type site_name = end & {
+/** A bond as a chain of agents takes it, from one agent to the next. */
+type step = bond;
+
+const steps = ({ from, to }: bond): readonly step[] => [
+	{ from, to },
+	{ from: to, to: from },
+];
+
+/** No site can have two bonds: a chain comes by one and leaves by another. */
+const follows = (one: step, other: step): boolean =>
+	one.to.agent === other.from.agent && one.to.site !== other.from.site;
+
+/** Whether both bonds can meet at one agent. */
+export const goes_on = (one: bond, other: bond): boolean =>
+	steps(one).some((step) => steps(other).some((next) => follows(step, next)));
+
+/** The bonds by which a chain can come back to the kind of agent and the site that it began with. */
+export function in_cycles<one extends bond>(
+	bonds: readonly one[],
+): readonly one[] {
+	const all = bonds.flatMap(steps);
+	const leaving: number[][] = [];
+	all.forEach(({ from: { agent } }, i) => {
+		leaving[agent] ??= [];
+		leaving[agent].push(i);
+	});
+	const next = all.map((step) =>
+		leaving[step.to.agent].filter((i) => follows(step, all[i])),
+	);
+	const part = Graphs.strongly_connected_parts(next);
+	const comes_back = (i: number): boolean =>
+		next[i].some((other) => part[other] === part[i]);
+	return bonds.filter((_, i) => comes_back(2 * i) || comes_back(2 * i + 1));
+}
+
+export type text = {
 	readonly text: string;
-	/** Puts the text in its place, in its size. */
+	/** Puts it in its place, turned and in its size. */
 	readonly transform: string;
 	readonly anchor: "start" | "middle" | "end";
-	/** Of a letter, as a share of the page's. */
-	readonly size: number;
-	readonly is_bound: boolean;
 };
+
+export type arc = {
+	readonly path: string;
+	readonly name: text;
+	/** A line to the name, if that stands beside the ring. */
+	readonly leader: string;
+	readonly is_left: boolean;
+};
+
+export type site_name = end &
+	text & {
+		readonly is_bound: boolean;
+	};
 
 export type t = {
 	/** Everything is placed around the middle of the sheet. */
-	readonly arcs: readonly (Ring.name & { readonly path: string })[];
+	readonly arcs: readonly arc[];
 	readonly sites: readonly site_name[];
 	readonly bonds: readonly (bond & { readonly path: string })[];
 };
@@ -78,14 +124,6 @@ const bundling = 0.85;
 
 export function make(agents: readonly agent[], sheet: Sheet.t): t {
 	const { width, height, em, width_of } = sheet;
-	const widest = Math.max(0, ...agents.map(({ name }) => width_of(name)));
-	const beside = (Ring.distance + 1) * em + Math.min(widest, width / 6);
-	const radius = Math.max(
-		4 * em,
-		Math.min(height / 2 - em, width / 2 - beside),
-	);
-	const inner = radius - 1.2 * em;
-
 	const gap = Ring.gap(agents.length);
 	// An agent without sites has the place of one.
 	const places = agents.map(({ sites }) => Math.max(1, sites.length));
@@ -101,19 +139,37 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 	const angle = ({ agent, site }: end): number =>
 		sectors[agent].startAngle + (site + 0.5) * step;
 
+	const widths = agents.map(({ name }) => width_of(name));
+	const radius_beside = (room: number): number =>
+		Math.max(4 * em, Math.min(height / 2 - em, width / 2 - room));
+	const largest = Math.min(radius_beside(em), 0.4 * width);
+	const are_inside = widths.every((width, i) =>
+		fits(width, places[i] * step, largest - em, em),
+	);
+	const radius = are_inside
+		? largest
+		: radius_beside(
+				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 6),
+			);
+	const inner = radius - (are_inside ? 2 : 1.2) * em;
+
 	const { sites, ends } = site_names(agents, angle, step, inner, sheet);
 	const shape = D3_shape.arc<{ startAngle: number; endAngle: number }>()
 		.innerRadius(inner)
 		.outerRadius(radius);
-	const names = Ring.names(
-		agents.map(({ name }, i) => ({
-			text: name,
-			angle: sectors[i].middle,
-			length: places[i],
-		})),
-		radius,
-		sheet,
-	);
+	const names = are_inside
+		? agents.map(({ name }, i) =>
+				inside(name, sectors[i].middle, (inner + radius) / 2),
+			)
+		: beside(
+				agents.map(({ name }, i) => ({
+					text: name,
+					angle: sectors[i].middle,
+					length: places[i],
+				})),
+				radius,
+				sheet,
+			);
 	const line = D3_shape.lineRadial().curve(D3_shape.curveBundle.beta(bundling));
 	const loop = D3_shape.lineRadial().curve(D3_shape.curveCardinalClosed);
 	const path = ({ from, to }: bond): string => {
@@ -152,6 +208,58 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 		bonds: bonds(agents).map((bond) => ({ ...bond, path: path(bond) })),
 	};
 }
+
+// Names of agents
+
+/** Whether a straight text of this width can stand in an arc. */
+const fits = (
+	width: number,
+	angle: number,
+	radius: number,
+	em: number,
+): boolean =>
+	width + em < angle * radius && width ** 2 / (8 * radius) < 0.3 * em;
+
+/** Along the arc, and never upside down. */
+function inside(
+	text: string,
+	angle: number,
+	radius: number,
+): Omit<arc, "path"> {
+	const { x, y } = Ring.point(angle, radius);
+	const turn = y > 0 ? angle + Math.PI : angle;
+	return {
+		name: {
+			text,
+			transform: `translate(${x} ${y}) rotate(${degrees(turn)})`,
+			anchor: "middle",
+		},
+		leader: "",
+		is_left: angle > Math.PI,
+	};
+}
+
+const beside = (
+	arcs: readonly Ring.arc[],
+	radius: number,
+	sheet: Sheet.t,
+): readonly Omit<arc, "path">[] =>
+	Ring.names(arcs, radius, sheet).map(({ name, leader, is_left }) => ({
+		name: {
+			text: name.text,
+			transform: `translate(${name.x} ${name.y - baseline * sheet.em})`,
+			anchor: is_left ? "end" : "start",
+		},
+		leader,
+		is_left,
+	}));
+
+/** From the middle of a line of text down to where its letters stand, in letters. */
+export const baseline = 0.35;
+
+const degrees = (angle: number): number => (angle * 180) / Math.PI;
+
+// Names of sites
 
 /**
  * Level if they have room side by side. Otherwise they stand like spokes, in letters as small
@@ -193,7 +301,7 @@ function site_names(
 	const sites = all.map(
 		({ agent, site, text, is_bound, at, depth, middle }): site_name => {
 			ends[agent][site] = edge - (is_level ? depth : deepest) - em / 4;
-			const name = { agent, site, text, is_bound, size };
+			const name = { agent, site, text, is_bound };
 			if (is_level)
 				return {
 					...name,
@@ -202,7 +310,7 @@ function site_names(
 				};
 			const { x, y } = Ring.point(at, edge);
 			const is_left = at > Math.PI;
-			const turn = (at * 180) / Math.PI + (is_left ? 90 : -90);
+			const turn = degrees(at) + (is_left ? 90 : -90);
 			return {
 				...name,
 				transform: `translate(${x} ${y}) rotate(${turn}) scale(${size})`,

@@ -104,6 +104,15 @@ export type snapshot_view = {
 	readonly species: Mixture.species | undefined;
 };
 
+/** How the contact map is made and looked at. */
+export type contact_map_view = {
+	readonly accuracy: Public_data.accuracy_level;
+	/** Whether chains are followed from bond to bond, to find those that close. */
+	readonly is_by_bond: boolean;
+	/** Whether the bonds that a chain can go on with stand out, too. */
+	readonly with_next: boolean;
+};
+
 /** Which stories are to be found, and how they are looked at. */
 export type story_view = {
 	readonly modes: Story_client.modes;
@@ -192,7 +201,7 @@ export type t = {
 	readonly is_editor_wide: Signal<boolean>;
 	/** What can bind to what in the last model without mistakes. */
 	readonly contact_map: Signal<Public_data.contact_map | undefined>;
-	readonly contact_map_accuracy: Signal<Public_data.accuracy_level>;
+	readonly contact_map_view: Signal<contact_map_view>;
 	/** The newest picture of the run. */
 	readonly plot: Signal<Plot.t | undefined>;
 	/** Which points of it the person wants to see. */
@@ -325,7 +334,11 @@ export function create(id: string, parameters: Parameters.t): t {
 		panel: signal("Contact map"),
 		is_editor_wide: signal(false),
 		contact_map: signal(undefined),
-		contact_map_accuracy: signal("medium"),
+		contact_map_view: signal({
+			accuracy: "medium",
+			is_by_bond: false,
+			with_next: true,
+		}),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),
 		results: signal(no_results),

@@ -1,5 +1,5 @@
 /** What can bind to what: asked of the analyser only while somebody looks at it. */
-import { effect, untracked } from "@preact/signals";
+import { computed, effect, untracked } from "@preact/signals";
 import * as Zado_dezira from "../../core/api/zado_dezira.ts";
 import * as Latest from "./latest.ts";
 import type * as Project from "./project.ts";
@@ -9,8 +9,9 @@ import * as State_error from "./state_error.ts";
 /** Asks anew for each model without mistakes, until the answer is called. */
 export function follow(project: Project.t): () => void {
 	const looks = Latest.create();
+	const chosen = computed(() => project.contact_map_view.value.accuracy);
 	return effect(() => {
-		const accuracy = project.contact_map_accuracy.value;
+		const accuracy = chosen.value;
 		// Only a model without mistakes replaces the last one.
 		project.model.value;
 		untracked(async () => {

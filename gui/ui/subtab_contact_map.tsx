@@ -17,6 +17,10 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 		() => Contact_map_layout.read(known?.map ?? []),
 		[known],
 	);
+	const view = project.contact_map_view.value;
+	const change = (changed: Partial<Project.contact_map_view>): void => {
+		project.contact_map_view.value = { ...view, ...changed };
+	};
 	const is_empty = agents.length === 0;
 	return (
 		<div class="view" ref={panel}>
@@ -24,11 +28,12 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 				<label>
 					Accuracy
 					<select
-						value={project.contact_map_accuracy.value}
-						onChange={({ currentTarget }) => {
-							project.contact_map_accuracy.value =
-								currentTarget.value as Public_data.accuracy_level;
-						}}
+						value={view.accuracy}
+						onChange={({ currentTarget }) =>
+							change({
+								accuracy: currentTarget.value as Public_data.accuracy_level,
+							})
+						}
 					>
 						{Public_data.contact_map_accuracy_levels.map((level) => (
 							<option key={level} value={level}>
@@ -37,6 +42,28 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 						))}
 					</select>
 				</label>
+				<label title="Shows the bonds by which a chain of agents can close. Click on bonds to follow a chain.">
+					<input
+						type="checkbox"
+						checked={view.is_by_bond}
+						onChange={({ currentTarget }) =>
+							change({ is_by_bond: currentTarget.checked })
+						}
+					/>
+					Find cycles
+				</label>
+				{view.is_by_bond && (
+					<label title="Also show the bonds that a chain can go on with">
+						<input
+							type="checkbox"
+							checked={view.with_next}
+							onChange={({ currentTarget }) =>
+								change({ with_next: currentTarget.checked })
+							}
+						/>
+						next bonds
+					</label>
+				)}
 				<span class="rest" />
 				<Popover name="Export…" disabled={is_empty}>
 					{() => (
@@ -59,7 +86,7 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 				</p>
 			) : (
 				<Last_model project={project}>
-					<Contact_map_drawing agents={agents} />
+					<Contact_map_drawing agents={agents} view={view} />
 				</Last_model>
 			)}
 		</div>
