@@ -149,17 +149,23 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 	const radius = are_inside
 		? largest
 		: radius_beside(
-				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 6),
+				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 8),
 			);
 	const inner = radius - (are_inside ? 2 : 1.2) * em;
 
 	const { sites, ends } = site_names(agents, angle, step, inner, sheet);
+	const half = Math.min(inner, ...ends.flat()) / 2;
 	const shape = D3_shape.arc<{ startAngle: number; endAngle: number }>()
 		.innerRadius(inner)
 		.outerRadius(radius);
 	const names = are_inside
 		? agents.map(({ name }, i) =>
-				inside(name, sectors[i].middle, (inner + radius) / 2),
+				inside(
+					name,
+					sectors[i].middle,
+					(inner + radius) / 2,
+					widths[i] < 1.5 * em,
+				),
 			)
 		: beside(
 				agents.map(({ name }, i) => ({
@@ -170,35 +176,10 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 				radius,
 				sheet,
 			);
-	const line = D3_shape.lineRadial().curve(D3_shape.curveBundle.beta(bundling));
-	const loop = D3_shape.lineRadial().curve(D3_shape.curveCardinalClosed);
-	const path = ({ from, to }: bond): string => {
-		const start: [number, number] = [angle(from), ends[from.agent][from.site]];
-		const end: [number, number] = [angle(to), ends[to.agent][to.site]];
-		if (from.agent === to.agent && from.site === to.site) {
-			const [at, away] = start;
-			const side = Math.min(step / 2, em / away);
-			return String(
-				loop([
-					start,
-					[at - side, away - 1.5 * em],
-					[at, away - 2.5 * em],
-					[at + side, away - 1.5 * em],
-				]),
-			);
-		}
-		const through = (agent: number): [number, number] => [
-			sectors[agent].middle,
-			inner / 2,
-		];
-		return String(
-			line(
-				from.agent === to.agent
-					? [start, through(from.agent), end]
-					: [start, through(from.agent), [0, 0], through(to.agent), end],
-			),
-		);
-	};
+	const path = bond_path(
+		({ agent, site }) => [angle({ agent, site }), ends[agent][site]],
+		(agent) => [sectors[agent].middle, half],
+	);
 	return {
 		arcs: names.map((name, i) => ({
 			...name,
@@ -208,6 +189,45 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 		bonds: bonds(agents).map((bond) => ({ ...bond, path: path(bond) })),
 	};
 }
+
+/** An angle, and how far from the middle. */
+type place = [angle: number, away: number];
+
+/** Lines from one agent to another go by a place that each of the two has for all of its own. */
+function bond_path(
+	place_of: (end: end) => place,
+	way_of: (agent: number) => place,
+) {
+	const line = D3_shape.lineRadial().curve(D3_shape.curveBundle.beta(bundling));
+	const loop = D3_shape.lineRadial().curve(D3_shape.curveCardinalClosed);
+	return ({ from, to }: bond): string => {
+		const start = place_of(from);
+		const end = place_of(to);
+		const middle = (start[0] + end[0]) / 2;
+		const away = Math.min(start[1], end[1]);
+		if (from.agent !== to.agent)
+			return String(
+				line([start, way_of(from.agent), [0, 0], way_of(to.agent), end]),
+			);
+		if (from.site !== to.site) {
+			const apart = Math.abs(start[0] - end[0]) / Math.PI;
+			return String(
+				line([start, [middle, away * Math.max(0.3, 0.8 - apart)], end]),
+			);
+		}
+		return String(
+			loop([
+				start,
+				[middle - loop_width, 0.85 * away],
+				[middle, 0.75 * away],
+				[middle + loop_width, 0.85 * away],
+			]),
+		);
+	};
+}
+
+/** To each side, of a line from a site to itself. */
+const loop_width = 0.08;
 
 // Names of agents
 
@@ -220,14 +240,15 @@ const fits = (
 ): boolean =>
 	width + em < angle * radius && width ** 2 / (8 * radius) < 0.3 * em;
 
-/** Along the arc, and never upside down. */
+/** Along the arc and never upside down, or level if it is short enough. */
 function inside(
 	text: string,
 	angle: number,
 	radius: number,
+	is_short: boolean,
 ): Omit<arc, "path"> {
 	const { x, y } = Ring.point(angle, radius);
-	const turn = y > 0 ? angle + Math.PI : angle;
+	const turn = is_short ? 0 : y > 0 ? angle + Math.PI : angle;
 	return {
 		name: {
 			text,
@@ -273,7 +294,7 @@ function site_names(
 	inner: number,
 	{ em, width_of }: Sheet.t,
 ) {
-	const longest = inner / 3;
+	const longest = inner / 2.2;
 	const edge = inner - em / 2;
 	const all = agents.flatMap(({ sites }, agent) =>
 		sites.map(({ name, partners }, site) => {
