@@ -35,7 +35,11 @@ export type file = {
 };
 
 /** What messages are about. An answer replaces those of its own origin. */
-export type origin = "intervention" | "run" | "files" | "draft" | "model";
+export type origin =
+	"intervention" | "run" | "files" | "draft" | "model" | finding;
+
+/** What the analyser tells without being asked by the person. */
+export type finding = "dead rules" | "dead agents" | "steps without return";
 
 /** Where the person types what the tools read. */
 export type field = "editor" | "pause_condition" | "intervention";
@@ -297,6 +301,9 @@ export function create(id: string, parameters: Parameters.t): t {
 			files: [],
 			draft: [],
 			model: [],
+			"dead rules": [],
+			"dead agents": [],
+			"steps without return": [],
 		}),
 		message_index: signal(0),
 		to_select: signal(undefined),

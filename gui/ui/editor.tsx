@@ -144,7 +144,11 @@ function mark(doc: Text, message: Result_util.message): Diagnostic {
 	return {
 		from: range ? place(doc, range.from) : 0,
 		to: range ? place(doc, range.to) : 0,
-		severity: State_error.is_error(message) ? "error" : "warning",
+		severity: State_error.is_error(message)
+			? "error"
+			: message.severity === "info"
+				? "info"
+				: "warning",
 		message: text,
 	};
 }
