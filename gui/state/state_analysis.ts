@@ -74,14 +74,15 @@ function describe_steps(
 		: `${name(rule)} takes ${steps.length} steps that nothing leads back from, like ${before} to ${after}.`;
 }
 
-/** A rule and its way back stand at one place, which gets the mark of the first. */
+/**
+ * A rule and its way back stand at one place, which gets one mark. The analyser names the
+ * last rule first, so that it is the rule and not its way back that remains.
+ */
 function messages(found: readonly mark[]): readonly Result_util.message[] {
 	const by_place = new Map<string, Result_util.message>();
-	for (const [text, range] of found) {
-		const place = Loc.to_string(range);
-		if (!Loc.is_dummy(range) && !by_place.has(place))
-			by_place.set(place, { severity: "info", text, range });
-	}
+	for (const [text, range] of found)
+		if (!Loc.is_dummy(range))
+			by_place.set(Loc.to_string(range), { severity: "info", text, range });
 	return [...by_place.values()];
 }
 
@@ -106,14 +107,17 @@ async function mark_text(
 	shown: typeof marks,
 	is_newest: () => boolean,
 ): Promise<void> {
-	const has_model = await project.tools.compilation;
 	const found = new Map<Project.origin, readonly Result_util.message[]>();
-	if (has_model)
+	if ((await project.tools.compilation) && (await has_agents(project)))
 		for (const { origin, find } of shown) {
 			if (!is_newest()) return;
 			const answer = await Project_tools.ask(project, find);
 			if (Zado_dezira.is_overtaken(answer)) return;
-			if (answer.kind === "Ok") found.set(origin, messages(answer.value));
+			found.set(
+				origin,
+				Result_util.fold(answer, messages, (error) => error),
+			);
+			if (answer.kind === "Error") break;
 		}
 	if (!is_newest()) return;
 	batch(() => {
@@ -121,3 +125,60 @@ async function mark_text(
 			State_error.set_errors(project, origin, found.get(origin) ?? []);
 	});
 }
+
+/**
+ * Whoever writes the rules first and what there is at the start last would see all of the
+ * text greyed until then.
+ */
+async function has_agents(project: Project.t): Promise<boolean> {
+	const answer = await Project_tools.ask(project, (manager) =>
+		manager.get_contact_map("medium"),
+	);
+	return answer.kind === "Error" || answer.value.map.flat().length > 0;
+}
+
+// What always holds
+
+/**
+ * Asks what holds in each model without mistakes, until the answer is called. What is known
+ * of the last one stays while the text has mistakes.
+ */
+export function follow_constraints(project: Project.t): () => void {
+	const looks = Latest.create();
+	return effect(() => {
+		project.model.value;
+		const is_newest = Latest.begin(looks);
+		untracked(async () => {
+			await project.tools.compilation;
+			if (!is_newest()) return;
+			const [nodes, groups] = await Promise.all([
+				Project_tools.ask(project, (manager) =>
+					manager.get_pos_of_rules_and_vars(),
+				),
+				Project_tools.ask(project, (manager) => manager.get_constraints_list()),
+			]);
+			const answer = Result_util.bind(nodes, (nodes) =>
+				Result_util.map(groups, (groups) => ({ groups, nodes })),
+			);
+			const is_of_no_use =
+				answer.kind === "Error" &&
+				(State_error.has_mistakes(project) || Zado_dezira.is_overtaken(answer));
+			if (is_newest() && !is_of_no_use) project.constraints.value = answer;
+		});
+	});
+}
+
+/** Where the rules stand that name this agent, in their order. */
+export function places_of_agent(
+	{ nodes }: Project.constraints,
+	agent: string,
+): readonly Loc.t[] {
+	const places = new Map<string, Loc.t>();
+	for (const [node, range] of nodes)
+		if (node.kind === "rule" && agents_of(node.rule.ast).has(agent))
+			places.set(Loc.to_string(range), range);
+	return [...places.values()];
+}
+
+const agents_of = (ast: string): ReadonlySet<string> =>
+	new Set([...ast.matchAll(/([\w~+-]+)\(/g)].map(([, agent]) => agent));

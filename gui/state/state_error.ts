@@ -37,6 +37,10 @@ export const is_error = ({ severity }: message): boolean =>
 export const has_errors = (project: Project.t): boolean =>
 	errors(project).some(is_error);
 
+/** Whether the present text is no model, so that only the last one is known. */
+export const has_mistakes = (project: Project.t): boolean =>
+	project.messages.value.model.some(is_error);
+
 const asked_for: ReadonlySet<Project.origin> = new Set([
 	"intervention",
 	"run",

@@ -63,7 +63,11 @@ export function Editor({
 				view.focus();
 		const end_marks = effect(() => {
 			const messages = State_error.errors_of_file(project, file);
-			const marks = messages.map((message) => mark(view.state.doc, message));
+			const lasting = project.messages.value["steps without return"];
+			const marks = messages.map((message) => ({
+				...mark(view.state.doc, message),
+				markClass: lasting.includes(message) ? "lasting" : "",
+			}));
 			view.dispatch(setDiagnostics(view.state, marks));
 		});
 		const end_selection = effect(() => {
