@@ -9,16 +9,7 @@ import { Last_model } from "./last_model.tsx";
 export function Subtab_constraints({ project }: { project: Project.t }) {
 	useEffect(() => State_analysis.follow_constraints(project), [project]);
 	const known = project.constraints.value;
-	if (known === undefined)
-		return (
-			<div class="view">
-				<p class="empty">
-					What always holds is listed here, once there is a model without
-					mistakes.
-				</p>
-			</div>
-		);
-	if (known.kind === "Error")
+	if (known?.kind === "Error")
 		return (
 			<div class="view">
 				<div class="empty" role="alert">
@@ -27,6 +18,15 @@ export function Subtab_constraints({ project }: { project: Project.t }) {
 						<p key={text}>{text}</p>
 					))}
 				</div>
+			</div>
+		);
+	if (!known?.value.groups.some((group) => group.refinements_list.length > 0))
+		return (
+			<div class="view">
+				<p class="empty">
+					What always holds is listed here, once there is a model without
+					mistakes that has agents.
+				</p>
 			</div>
 		);
 	return (
@@ -82,7 +82,7 @@ const Sentence = ({ hyp, refinement }: Public_data.lemma) => (
 	<>
 		Whenever <Pattern graph={hyp} />, then{" "}
 		{refinement.map((graph, place) => (
-			<span key={place}>
+			<span key={place} class="case">
 				{place > 0 && " or "}
 				<Pattern graph={graph} />
 			</span>
