@@ -2,7 +2,7 @@
  * What the analyser finds in the model while it is being written. It is asked once a model
  * without mistakes has been read, and only for what somebody wants to see.
  */
-import { batch, effect, untracked } from "@preact/signals";
+import { batch, computed, effect, untracked } from "@preact/signals";
 import type * as Manager from "../../core/api/manager.ts";
 import type * as Public_data from "../../core/api/public_data.ts";
 import * as Zado_dezira from "../../core/api/zado_dezira.ts";
@@ -88,14 +88,18 @@ function messages(found: readonly mark[]): readonly Result_util.message[] {
 
 export function init(): void {
 	const tasks = Latest.create();
+	// Each has a signal of its own, so that no other parameter has the model looked at anew.
+	const switches = marks.map(({ is_shown }) =>
+		computed(() =>
+			is_shown(State_project.parameters(State_project.current.value).value),
+		),
+	);
 	effect(() => {
 		const project = State_project.current.value;
 		const is_newest = Latest.begin(tasks);
 		if (project === undefined) return;
 		project.read_texts.value;
-		const shown = marks.filter(({ is_shown }) =>
-			is_shown(project.parameters.value),
-		);
+		const shown = marks.filter((_, kind) => switches[kind].value);
 		// Whatever is found about an older text would stand at wrong places.
 		if (project.is_read.value)
 			untracked(() => mark_text(project, shown, is_newest));
@@ -108,8 +112,15 @@ async function mark_text(
 	is_newest: () => boolean,
 ): Promise<void> {
 	const found = new Map<Project.origin, readonly Result_util.message[]>();
-	if ((await project.tools.compilation) && (await has_agents(project)))
-		for (const { origin, find } of shown) {
+	if (await project.tools.compilation) {
+		const map = await Project_tools.ask(project, (manager) =>
+			manager.get_contact_map("medium"),
+		);
+		if (Zado_dezira.is_overtaken(map)) return;
+		// Whoever writes first the rules, and last what there is at the start, would see all of
+		// the text greyed until then.
+		const is_begun = map.kind === "Error" || map.value.map.flat().length > 0;
+		for (const { origin, find } of is_begun ? shown : []) {
 			if (!is_newest()) return;
 			const answer = await Project_tools.ask(project, find);
 			if (Zado_dezira.is_overtaken(answer)) return;
@@ -119,22 +130,12 @@ async function mark_text(
 			);
 			if (answer.kind === "Error") break;
 		}
+	}
 	if (!is_newest()) return;
 	batch(() => {
 		for (const { origin } of marks)
 			State_error.set_errors(project, origin, found.get(origin) ?? []);
 	});
-}
-
-/**
- * Whoever writes the rules first and what there is at the start last would see all of the
- * text greyed until then.
- */
-async function has_agents(project: Project.t): Promise<boolean> {
-	const answer = await Project_tools.ask(project, (manager) =>
-		manager.get_contact_map("medium"),
-	);
-	return answer.kind === "Error" || answer.value.map.flat().length > 0;
 }
 
 // What always holds
