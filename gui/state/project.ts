@@ -37,7 +37,15 @@ export type file = {
 
 /** What messages are about. An answer replaces those of its own origin. */
 export type origin =
-	"intervention" | "run" | "files" | "draft" | "model" | "contact map";
+	| "intervention"
+	| "run"
+	| "files"
+	| "draft"
+	| "model"
+	| "contact map"
+	| "dead rules"
+	| "dead agents"
+	| "steps without return";
 
 /** Where the person types what the tools read. */
 export type field = "editor" | "pause_condition" | "intervention";
@@ -126,7 +134,13 @@ export type story_view = {
 export type tab = "Editor" | "Plot" | keyof contents | "Stories" | "About";
 
 /** What is known of the model beside its text, by the names of the tabs there. */
-export type panel = "Contact map";
+export type panel = "Contact map" | "Constraints";
+
+export type constraints = {
+	readonly groups: readonly Public_data.lemmas[];
+	/** Where to find the rules that they are about. */
+	readonly nodes: readonly Loc.annoted<Public_data.node>[];
+};
 
 /** What a run leaves besides its plot, by the view that shows one at a time. */
 export type contents = {
@@ -202,6 +216,8 @@ export type t = {
 	/** What can bind to what in the last model without mistakes. */
 	readonly contact_map: Signal<Public_data.contact_map | undefined>;
 	readonly contact_map_view: Signal<contact_map_view>;
+	/** What always holds in that model, or why nobody knows. */
+	readonly constraints: Signal<Result_util.t<constraints> | undefined>;
 	/** The newest picture of the run. */
 	readonly plot: Signal<Plot.t | undefined>;
 	/** Which points of it the person wants to see. */
@@ -318,6 +334,9 @@ export function create(id: string, parameters: Parameters.t): t {
 			draft: [],
 			model: [],
 			"contact map": [],
+			"dead rules": [],
+			"dead agents": [],
+			"steps without return": [],
 		}),
 		message_index: signal(0),
 		to_select: signal(undefined),
@@ -339,6 +358,7 @@ export function create(id: string, parameters: Parameters.t): t {
 			is_by_bond: false,
 			with_next: true,
 		}),
+		constraints: signal(undefined),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),
 		results: signal(no_results),
