@@ -3,9 +3,11 @@ import "./shell_here.ts";
 import * as Vezuz_adodezi from "../core/api/vezuz_adodezi.ts";
 import * as Zovoz_adu from "../core/api/zovoz_adu.ts";
 import * as Zuravo_dev from "../core/api/zuravo_dev.ts";
+import * as Cflow_js_interface from "../core/cflow/cflow_js_interface.ts";
 import * as Local_programs from "../gui/state/local_programs.ts";
 import * as Runtime_processes from "../gui/state/runtime_processes.ts";
 import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
+import type * as Story_tool from "../gui/state/story_tool.ts";
 
 export const turn = () => new Promise<void>((resolve) => setImmediate(resolve));
 
@@ -30,11 +32,19 @@ export const connect_here: Runtime_web_workers.connect = (tool, receive) => {
 	};
 };
 
+const connect_stories: Story_tool.connect = (receive) => {
+	const on_message = Cflow_js_interface.on_message(turn, receive);
+	return { post: on_message, terminate: () => {} };
+};
+
 export const managers = [
 	["in the page", () => Runtime_web_workers.embedded(turn)],
-	["over messages", () => Runtime_web_workers.web_workers(connect_here)],
 	[
-		"in a program",
+		"over messages",
+		() => Runtime_web_workers.web_workers(connect_here, connect_stories),
+	],
+	[
+		"in programs",
 		() =>
 			Runtime_processes.processes(Local_programs.start, (reason) => {
 				throw new Error(reason);

@@ -4,6 +4,7 @@ import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Model_loader from "../../core/api/model_loader.ts";
 import * as Sent_model from "../../core/api/sent_model.ts";
+import type * as Switchman_client from "../../core/api/switchman_client.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
@@ -121,7 +122,8 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 const project = (
 	files: Zazuru_davevu.t,
 	simulator: Vezuz_adodezi.t<string>,
-): Manager.files & Manager.simulator & Pick<Manager.t, "project_parse"> => ({
+): Switchman_client.t => ({
 	...files,
 	...Model_loader.with_model(files.project_files, simulator),
+	trace_for_stories: simulator.simulation_raw_trace,
 });
