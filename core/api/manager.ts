@@ -11,6 +11,7 @@ import type * as Plot from "../simulation/plot.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import type * as Long_plot from "./long_plot.ts";
+import type * as Public_data from "./public_data.ts";
 import type * as Story_client from "./story_client.ts";
 
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
@@ -83,6 +84,13 @@ export type simulator = {
 	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
 };
 
+/** What the static analyser finds out about the latest model without mistakes. */
+export type analyser = {
+	readonly [method in keyof Public_data.results]: (
+		...given: Parameters<Public_data.results[method]>
+	) => answer<ReturnType<Public_data.results[method]>>;
+};
+
 /** Why something has happened in a run. */
 export type stories = Story_client.t & {
 	/** The listener hears what is known of the stories, again and again while that changes. */
@@ -91,7 +99,8 @@ export type stories = Story_client.t & {
 
 export type t = files &
 	simulator &
-	stories & {
+	stories &
+	analyser & {
 		/**
 		 * Reads and compiles all files, and answers once that is done: all mistakes, or the
 		 * model that the next run takes. A newer call makes an older one stop its work; both

@@ -13,7 +13,7 @@ import * as Mailbox from "./mailbox.ts";
 import type * as Manager from "./manager.ts";
 import * as Zazuru_davevu from "./zazuru_davevu.ts";
 
-export type t = Manager.files &
+export type t = Zazuru_davevu.t &
 	Manager.simulator &
 	Pick<Manager.t, "project_parse" | "trace_for_stories">;
 

@@ -6,14 +6,18 @@ import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Message_stream from "../../core/api/message_stream.ts";
 import * as Switchman_client from "../../core/api/switchman_client.ts";
+import * as Zado_dezira from "../../core/api/zado_dezira.ts";
+import * as Analyser_tool from "./analyser_tool.ts";
 import type * as Local_programs from "./local_programs.ts";
 import * as Remote_tools from "./remote_tools.ts";
+import * as Runtime_web_workers from "./runtime_web_workers.ts";
 import * as Story_tool from "./story_tool.ts";
 
 /** `on_failed_start` is told why the simulator has ended before it has ever answered. */
 export function processes(
 	start_program: Local_programs.start,
 	on_failed_start: (reason: string) => void,
+	connect_analyser = Runtime_web_workers.connect_analyser_worker,
 ): Manager.t {
 	/** Starts a program that speaks in messages. It says them piece by piece. */
 	const start_speaker = (...program: Parameters<Local_programs.start>) => {
@@ -46,10 +50,11 @@ export function processes(
 		files: Mailbox.create(),
 		simulator: Mailbox.create(),
 	} satisfies Switchman_client.mailboxes;
+	const analyser = Zado_dezira.client(connect_analyser);
 	const { start, life } = Remote_tools.create(
 		connect,
 		Object.values(mailboxes),
-		[stories],
+		[stories, analyser],
 	);
 	const post = start(
 		"simulator",
@@ -57,5 +62,11 @@ export function processes(
 			Switchman_client.receive(mailboxes, ...message),
 		),
 	);
-	return { ...stories, ...Switchman_client.client(post, mailboxes), ...life };
+	const tools = Switchman_client.client(post, mailboxes);
+	return {
+		...stories,
+		...tools,
+		...Analyser_tool.follow(analyser, tools),
+		...life,
+	};
 }

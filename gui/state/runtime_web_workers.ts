@@ -6,11 +6,14 @@ import * as Model_loader from "../../core/api/model_loader.ts";
 import * as Sent_model from "../../core/api/sent_model.ts";
 import type * as Switchman_client from "../../core/api/switchman_client.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
+import * as Zado_dezira from "../../core/api/zado_dezira.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
 import * as Zuravo_dev from "../../core/api/zuravo_dev.ts";
 import * as Cflow_js_interface from "../../core/cflow/cflow_js_interface.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
+import * as Requests from "../../core/Zoze_rep/export/requests.ts";
 import * as Turns from "../turns.ts";
+import * as Analyser_tool from "./analyser_tool.ts";
 import * as Remote_tools from "./remote_tools.ts";
 import * as Story_tool from "./story_tool.ts";
 
@@ -39,6 +42,18 @@ export const connect_story_worker: Story_tool.connect = (receive, on_death) =>
 		on_death,
 	);
 
+export const connect_analyser_worker: Zado_dezira.connect = (
+	receive,
+	on_death,
+) =>
+	attach(
+		new Worker(new URL("../zoze_worker.ts", import.meta.url), {
+			type: "module",
+		}),
+		receive,
+		on_death,
+	);
+
 function attach(
 	worker: Worker,
 	receive: Remote_tools.receive,
@@ -58,14 +73,16 @@ function attach(
 export function web_workers(
 	connect = connect_worker,
 	connect_stories = connect_story_worker,
+	connect_analyser = connect_analyser_worker,
 ): Manager.t {
 	const files: Zazuru_davevu.mailbox = Mailbox.create();
 	const simulator: Dazuz_urazor.mailbox = Mailbox.create();
 	const stories = Story_tool.create(connect_stories);
+	const analyser = Zado_dezira.client(connect_analyser);
 	const { start, life } = Remote_tools.create(
 		connect,
 		[files, simulator],
-		[stories],
+		[stories, analyser],
 	);
 	const post_file_request = start("model handler", (text) =>
 		Zazuru_davevu.receive(files, text),
@@ -78,6 +95,7 @@ export function web_workers(
 		...project(
 			Zazuru_davevu.client(post_file_request, files),
 			Dazuz_urazor.client(post_request, simulator),
+			analyser,
 		),
 		...life,
 	};
@@ -97,33 +115,51 @@ export function embedded(pause = Turns.between_events()): Manager.t {
 		const on_message = Cflow_js_interface.on_message(pause, receive);
 		return { post: on_message, terminate: () => {} };
 	});
+	const analyser = Zado_dezira.client((receive) => {
+		const state = Requests.create();
+		const post = async (text: string) => {
+			await pause();
+			const answer = Requests.answer_message(state, text);
+			if (answer !== undefined) receive(answer);
+		};
+		return { post, terminate: () => {} };
+	});
 	return {
 		...stories,
-		...project(Zazuru_davevu.client(handle, mailbox), {
-			...simulator,
-			simulation_load: (project) =>
-				simulator.simulation_load({
-					...project,
-					ast: JsonUtil.read_of_string(project.ast, model),
-				}),
-		}),
+		...project(
+			Zazuru_davevu.client(handle, mailbox),
+			{
+				...simulator,
+				simulation_load: (project) =>
+					simulator.simulation_load({
+						...project,
+						ast: JsonUtil.read_of_string(project.ast, model),
+					}),
+			},
+			analyser,
+		),
 		is_running: () => true,
 		is_computing: () => Mailbox.is_computing(mailbox),
 		terminate: () => {
 			Mailbox.close(mailbox, Remote_tools.closed);
 			stories.terminate();
+			analyser.terminate();
 			simulator.simulation_delete();
 		},
 		on_death: () => {},
 	};
 }
 
-/** The files, and the simulator of the model that they make up. */
-const project = (
+/** The files, and the simulator and the analyser of the model that they make up. */
+function project(
 	files: Zazuru_davevu.t,
 	simulator: Vezuz_adodezi.t<string>,
-): Switchman_client.t => ({
-	...files,
-	...Model_loader.with_model(files.project_files, simulator),
-	trace_for_stories: simulator.simulation_raw_trace,
-});
+	analyser: Zado_dezira.t,
+): Switchman_client.t & Manager.analyser {
+	const tools = {
+		...files,
+		...Model_loader.with_model(files.project_files, simulator),
+		trace_for_stories: simulator.simulation_raw_trace,
+	};
+	return { ...tools, ...Analyser_tool.follow(analyser, tools) };
+}
