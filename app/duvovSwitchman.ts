@@ -3,6 +3,7 @@ import { writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
+import type * as Manager from "../core/api/manager.ts";
 import * as Switchman from "../core/api/switchman.ts";
 import * as Message_loop from "./message_loop.ts";
 
@@ -11,9 +12,10 @@ const [, , folder = tmpdir()] = process.argv;
 
 let files = 0;
 
-async function write_file(text: readonly string[]): Promise<string> {
+async function write_file(content: Manager.content): Promise<string> {
 	const name = join(folder, `${process.pid}-${++files}.json`);
-	await writeFile(name, text);
+	// Here, nothing is kept elsewhere.
+	await writeFile(name, content as readonly (string | Uint8Array)[]);
 	return name;
 }
 

@@ -20,12 +20,15 @@ function* run_of_file(name: string): Generator<string> {
 
 Message_loop.start((post) => {
 	const on_message = Cflow_js_interface.on_message(() => setImmediate(), post);
-	return async (text) => {
+	return (text) => {
 		const [, name] = /^\["RUN", (".*")\]$/.exec(text) ?? [];
-		if (name === undefined) return on_message(text);
+		if (name === undefined) {
+			on_message(text);
+			return;
+		}
 		const message = run_of_file(JSON.parse(name));
-		await on_message(message);
-		// Nobody has read on behind the trace.
+		on_message(message);
+		// The trace has been read by now, and nobody reads on behind it.
 		message.return(undefined);
 	};
 });

@@ -15,6 +15,9 @@ async function ok<Value>(answer: Manager.answer<Value>): Promise<Value> {
 	return result.value;
 }
 
+const text = async (content: Manager.answer<Manager.content>) =>
+	new Blob([...(await ok(content))]).text();
+
 /** What a person reads of an error. */
 async function refusal(answer: Manager.answer<unknown>): Promise<string> {
 	const result = await answer;
@@ -286,12 +289,11 @@ A(x{u/p}) @ 1`,
 				kind: "Error",
 				status: "Not_found",
 			});
-		const trace = JSON.parse(
-			(await ok(manager.simulation_raw_trace())).join(""),
-		);
+		const trace = JSON.parse(await text(manager.simulation_raw_trace()));
 		expect(trace.trace.length).toBeGreaterThan(100);
 
-		const files = unzipSync(await ok(manager.simulation_outputs_zip()));
+		const outputs = new Blob([...(await ok(manager.simulation_outputs_zip()))]);
+		const files = unzipSync(new Uint8Array(await outputs.arrayBuffer()));
 		for (const name of [
 			"flux.json",
 			"flux~0.json",
@@ -301,7 +303,7 @@ A(x{u/p}) @ 1`,
 			"snap.json",
 		])
 			expect(files[name]?.length, name).toBeGreaterThan(0);
-		const table = (await ok(manager.simulation_plot_table("csv"))).join("");
+		const table = await text(manager.simulation_plot_table("csv"));
 		expect(strFromU8(files["plot.csv"])).toBe(table);
 
 		// The same run once more
@@ -317,8 +319,7 @@ A(x{u/p}) @ 1`,
 			}),
 		);
 		expect(await rest()).toMatchObject({ kind: "Ended" });
-		const again = await ok(manager.simulation_plot_table("csv"));
-		expect(again.join("")).toBe(table);
+		expect(await text(manager.simulation_plot_table("csv"))).toBe(table);
 	});
 
 	test("a run tells what led to an observation", async () => {
@@ -336,10 +337,10 @@ A(x{u/p}) @ 1`,
 		});
 		const modes = { causal: true, weak: true, strong: false };
 		await ok(manager.config_story_computation(modes));
-		const trace = await ok(manager.trace_for_stories());
-		await ok(manager.raw_launch_story_computation(trace));
+		const trace = await text(manager.trace_for_stories());
+		await ok(manager.raw_launch_story_computation([trace]));
 		const { log, stories } = await found;
-		const file: unknown = JSON.parse(trace.join(""));
+		const file: unknown = JSON.parse(trace);
 		if (typeof file === "string")
 			await expect.poll(() => existsSync(file)).toBe(false);
 		expect(log[0]).toBe("1 story from 1 observation");
@@ -359,9 +360,9 @@ test("one seed gives one run, wherever the tools work", async () => {
 				if (info.simulation_info_rest !== undefined) break;
 				await turn();
 			}
-			const table = await ok(manager.simulation_plot_table("csv"));
+			const table = await text(manager.simulation_plot_table("csv"));
 			manager.terminate();
-			return table.join("");
+			return table;
 		}),
 	);
 	expect(tables[0].split("\n")).toHaveLength(13);

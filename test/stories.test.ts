@@ -5,6 +5,8 @@ import * as Cflow_js_interface from "../core/cflow/cflow_js_interface.ts";
 import * as Dag from "../core/cflow/dag.ts";
 import * as Duvov_instantiation from "../core/cflow/duvov_instantiation.ts";
 import * as Po_cut from "../core/cflow/po_cut.ts";
+import * as Story_steps from "../core/cflow/story_steps.ts";
+import * as Story_trace from "../core/cflow/story_trace.ts";
 import * as Utilities from "../core/cflow/utilities.ts";
 import * as IntLists from "../core/dataStructures/intLists.ts";
 import * as Json from "../core/dataStructures/json.ts";
@@ -26,16 +28,16 @@ const context = {
 /** The events of a story, as the twin plays them. */
 const played = (
 	run: Duvov_instantiation.run,
-	story: Duvov_instantiation.t,
+	story: Story_trace.t,
 ): readonly Twin.event[] =>
 	Twin.events_of(
 		Array.from({ length: story.events.size }, (_, event) =>
-			Duvov_instantiation.step(run, story, event),
+			Story_steps.step(run, story, event),
 		),
 	);
 
 /** The events in another order that respects what the graph says. */
-function shuffled(story: Duvov_instantiation.t, seed: number): number[] {
+function shuffled(story: Story_trace.t, seed: number): number[] {
 	const { causes, conflicts } = Dag.graph_of_trace(story);
 	const state = Random_state.make(seed);
 	const left = new Set(Array.from({ length: story.events.size }, (_, i) => i));
@@ -53,7 +55,7 @@ function shuffled(story: Duvov_instantiation.t, seed: number): number[] {
 	return order;
 }
 
-const candidate = (table: Dag.table, story: Duvov_instantiation.t) => ({
+const candidate = (table: Dag.table, story: Story_trace.t) => ({
 	size: story.events.size,
 	outline: Dag.outline(table, story, Causal.relate(story).causes),
 	trace: () => story,
@@ -76,13 +78,13 @@ test("no part of a past is a better story, and every story can be replayed", asy
 			const weak = Utilities.weakly_compress(context, whole, past);
 			if (weak === undefined) throw new Error(`no story: ${place}`);
 			const origins = Array.from({ length: weak.events.size }, (_, i) =>
-				Duvov_instantiation.origin(weak, i),
+				Story_trace.origin(weak, i),
 			);
 			expect(origins, place).toEqual(Twin.weak(events, [...past]));
 
 			const strong = Utilities.strongly_compress(weak);
 			const order = shuffled(strong, seed);
-			const other = Duvov_instantiation.select(strong, order);
+			const other = Story_trace.select(strong, order);
 			expect(Twin.replays(played(run, strong)), place).toBe(true);
 			expect(Twin.replays(played(run, other)), place).toBe(true);
 			const table = Dag.init_table(run.trace.labels);
@@ -264,7 +266,7 @@ test("every run ends with a word, and a newer one ends the one before", async ()
 	});
 	const { messages, ask, run } = compressor();
 	await ask("CONFIG", all_kinds);
-	const log_of = async (...runs: readonly Promise<void>[]) => {
+	const log_of = async (...runs: readonly unknown[]) => {
 		await Promise.all(runs);
 		return messages
 			.splice(0)
@@ -272,7 +274,6 @@ test("every run ends with a word, and a newer one ends the one before", async ()
 				message.kind === "Phase" ? [`${message.phase}: ${message.text}`] : [],
 			);
 	};
-	const start = "start: The trace is read";
 	const without_event = parts.join("").replace(/\[1,0,.*?null\]\],/, "");
 	expect((await log_of(run([without_event]))).at(-1)).toMatch(
 		/^faillure: The trace is damaged/,
@@ -280,11 +281,10 @@ test("every run ends with a word, and a newer one ends the one before", async ()
 	expect((await log_of(run([parts.join("").slice(0, -9)]))).at(-1)).toMatch(
 		/^faillure: .* at character \d+/,
 	);
-	expect(await log_of(run(parts), run(nothing))).toEqual([
-		start,
-		start,
-		expect.stringContaining("$TRACK"),
+	const both = await log_of(run(parts), run(nothing));
+	expect(both.filter((line) => line.startsWith("success"))).toEqual([
 		"success: 0 stories from 0 observations",
 	]);
+	expect(both.at(-2)).toContain("$TRACK");
 	expect((await log_of(run(parts))).at(-1)).toMatch(/^success: [1-9]/);
 });

@@ -17,6 +17,26 @@ import type * as Story_client from "./story_client.ts";
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
 
+/**
+ * Of a file, in parts: it may be longer than any one text. The page only hands them over,
+ * so it may have got no more than a name for what is kept elsewhere.
+ */
+export type content = readonly BlobPart[];
+
+/** What is kept elsewhere is read for this. */
+export async function texts_of(content: content): Promise<readonly string[]> {
+	const texts: string[] = [];
+	const reader = new Blob([...content])
+		.stream()
+		.pipeThrough(new TextDecoderStream())
+		.getReader();
+	for (;;) {
+		const { done, value } = await reader.read();
+		if (done) return texts;
+		texts.push(value);
+	}
+}
+
 /** The model files that take part in the model. */
 export type files = {
 	readonly file_catalog: () => answer<readonly Kfiles.catalog_item[]>;
@@ -57,10 +77,8 @@ export type simulator = {
 	readonly simulation_detail_plot: (
 		limit: Api_types_j.plot_limit,
 	) => answer<Plot.t>;
-	/** For files: all points. The text comes in parts. */
-	readonly simulation_plot_table: (
-		format: Long_plot.format,
-	) => answer<readonly string[]>;
+	/** For files: all points. */
+	readonly simulation_plot_table: (format: Long_plot.format) => answer<content>;
 	/** For files: every line of a printed file, or of the log. The text comes in parts. */
 	readonly simulation_file_text: (
 		file: string | undefined,
@@ -79,9 +97,8 @@ export type simulator = {
 	/** As JSON text. */
 	readonly simulation_detail_din: (id: string) => answer<string>;
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
-	/** A trace may be longer than any one text: these are its parts. */
-	readonly simulation_raw_trace: () => answer<readonly string[]>;
-	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
+	readonly simulation_raw_trace: () => answer<content>;
+	readonly simulation_outputs_zip: () => answer<content>;
 };
 
 /** What the static analyser finds out about the latest model without mistakes. */
@@ -116,7 +133,7 @@ export type t = files &
 		 * The trace of the run as `raw_launch_story_computation` takes it. Where both tools can
 		 * reach a file, that is the name of one.
 		 */
-		readonly trace_for_stories: () => answer<readonly string[]>;
+		readonly trace_for_stories: () => answer<content>;
 
 		readonly is_running: () => boolean;
 		/** Whether a request has no answer yet. */

@@ -6,6 +6,7 @@ import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Kfiles from "../grammar/kfiles.ts";
 import * as Api_common from "./api_common.ts";
+import type * as Manager from "./manager.ts";
 import * as Model_loader from "./model_loader.ts";
 import * as Switchman_client from "./switchman_client.ts";
 import * as Vezuz_adodezi from "./vezuz_adodezi.ts";
@@ -13,12 +14,12 @@ import * as Zovoz_adu from "./zovoz_adu.ts";
 import * as Zuravo_dev from "./zuravo_dev.ts";
 
 /**
- * `pause` lets others go first. `write_file` leaves a text, which comes in parts, for other
- * programs, and answers its name.
+ * `pause` lets others go first. `write_file` leaves a file for other programs, and answers
+ * its name.
  */
 export function on_message(
 	pause: () => Promise<void>,
-	write_file: (text: readonly string[]) => Promise<string>,
+	write_file: (content: Manager.content) => Promise<string>,
 	post: (text: string, beside?: unknown) => void,
 ): (text: string) => Promise<void> {
 	const catalog = Kfiles.create();

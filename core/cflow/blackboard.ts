@@ -3,9 +3,9 @@
  * earlier ones are found that write them.
  */
 import type * as Blackboard_generation from "./blackboard_generation.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
+import * as Story_trace from "./story_trace.ts";
 
-const { free, bound } = Duvov_instantiation;
+const { free, bound } = Story_trace;
 
 export type t = {
 	readonly table: Blackboard_generation.t;
@@ -17,6 +17,8 @@ export type t = {
 	readonly helpers: Int32Array;
 	/** The number of needs. */
 	count: number;
+	/** By link that is cut off at some time: how many needs that may concern. */
+	readonly concerned: Int32Array;
 	/** Each change of a need: the fact, what was asked before, and who would have done. */
 	readonly trail: number[];
 	/** How long the trail was at each open decision. */
@@ -50,6 +52,7 @@ export const create = (
 		needs: new Int32Array(first_facts[agents]),
 		helpers: new Int32Array(first_facts[agents]),
 		count: 0,
+		concerned: new Int32Array(first_facts[agents]),
 		trail: [],
 		branches: [],
 		chains: [],
@@ -71,10 +74,10 @@ export function satisfies(
 		const { step, then } = chains[first_chain - asked];
 		if (step > 0) {
 			if (now === step) now = free;
-		} else if (!Duvov_instantiation.holds(table.trace, now, step)) return false;
+		} else if (!Story_trace.holds(table.trace, now, step)) return false;
 		asked = then;
 	}
-	return Duvov_instantiation.holds(table.trace, now, asked);
+	return Story_trace.holds(table.trace, now, asked);
 }
 
 /** What has to hold so that both do, or nothing if they can't. */
@@ -131,10 +134,15 @@ export function overwrite(
 }
 
 function put(board: t, fact: number, need: number, helper: number): void {
-	board.count +=
-		Number(need !== nothing) - Number(board.needs[fact] !== nothing);
-	board.needs[fact] = need;
-	board.helpers[fact] = helper;
+	const { needs, helpers, concerned, table } = board;
+	const more = Number(need !== nothing) - Number(needs[fact] !== nothing);
+	needs[fact] = need;
+	helpers[fact] = helper;
+	if (more === 0) return;
+	board.count += more;
+	const { begins, items } = table.partners;
+	for (let at = begins[fact]; at < begins[fact + 1]; at += 2)
+		concerned[items[at]] += more;
 }
 
 export const branch = ({ branches, trail }: t): void => {

@@ -1,11 +1,11 @@
 /** Who can give a fact the value that somebody needs. */
 import * as IntLists from "../dataStructures/intLists.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
+import * as Story_trace from "./story_trace.ts";
 
-const { absent, present, free, cut_off, is_link } = Duvov_instantiation;
+const { absent, present, free, cut_off, is_link } = Story_trace;
 
 export type t = {
-	readonly trace: Duvov_instantiation.t;
+	readonly trace: Story_trace.t;
 	/** By agent: the event that creates it. */
 	readonly creators: Int32Array;
 	/** By fact: the other events that write it, in their order. */
@@ -13,13 +13,13 @@ export type t = {
 	/** By link: the events that cut it off, in their order. */
 	readonly cuts: IntLists.t;
 	/**
-	 * By link that is cut off at some time: each link that it may be bound to, with the first
-	 * event that binds them.
+	 * By link: each other one that it may be bound to, with the first event that binds them,
+	 * if one of the two is cut off at some time.
 	 */
 	readonly partners: IntLists.t;
 };
 
-export function init(trace: Duvov_instantiation.t): t {
+export function init(trace: Story_trace.t): t {
 	const { events, agents, first_facts } = trace;
 	const { items } = events;
 	const facts = first_facts[agents];
@@ -28,8 +28,8 @@ export function init(trace: Duvov_instantiation.t): t {
 	const lists = (of_cuts: boolean): IntLists.t =>
 		IntLists.by_key(facts, (add) => {
 			for (let event = 0; event < events.size; event++) {
-				const end = Duvov_instantiation.end(trace, event);
-				let at = Duvov_instantiation.changes(trace, event);
+				const end = Story_trace.end(trace, event);
+				let at = Story_trace.changes(trace, event);
 				for (; at < end; at += 2) {
 					const fact = items[at];
 					const value = items[at + 1];
@@ -51,21 +51,22 @@ export function init(trace: Duvov_instantiation.t): t {
 }
 
 function partners_of_cut(
-	trace: Duvov_instantiation.t,
+	trace: Story_trace.t,
 	writers: IntLists.t,
-	cuts: IntLists.t,
+	{ begins, size }: IntLists.t,
 ): IntLists.t {
-	const partners = IntLists.create(cuts.size);
-	const seen = new Int32Array(cuts.size);
-	for (let link = 0; link < cuts.size; link++) {
-		if (cuts.begins[link] < cuts.begins[link + 1])
-			for (const event of IntLists.get(writers, link)) {
-				const partner = value_after(trace, event, link);
-				if (partner <= free || seen[partner] === link) continue;
-				seen[partner] = link;
-				IntLists.push(partners, partner);
-				IntLists.push(partners, event);
-			}
+	const partners = IntLists.create(size);
+	const seen = new Int32Array(size);
+	const is_cut = (link: number): boolean => begins[link] < begins[link + 1];
+	for (let link = 0; link < size; link++) {
+		for (const event of is_link(link) ? IntLists.get(writers, link) : []) {
+			const partner = value_after(trace, event, link);
+			if (partner <= free || seen[partner] === link) continue;
+			seen[partner] = link;
+			if (!is_cut(link) && !is_cut(partner)) continue;
+			IntLists.push(partners, partner);
+			IntLists.push(partners, event);
+		}
 		IntLists.close(partners);
 	}
 	return partners;
@@ -73,14 +74,14 @@ function partners_of_cut(
 
 /** What the event makes of the fact; less than 0 if it doesn't see to it. */
 export function value_after(
-	trace: Duvov_instantiation.t,
+	trace: Story_trace.t,
 	event: number,
 	fact: number,
 ): number {
 	const { items } = trace.events;
 	const agent = trace.owners[fact >> 1];
-	const changes = Duvov_instantiation.changes(trace, event);
-	let at = Duvov_instantiation.end(trace, event) - 2;
+	const changes = Story_trace.changes(trace, event);
+	let at = Story_trace.end(trace, event) - 2;
 	for (; at >= changes; at -= 2) {
 		const value = items[at + 1];
 		if (items[at] === fact && value !== cut_off) return value;
@@ -92,7 +93,7 @@ export function value_after(
 
 /** What is not said about a new agent. */
 export const value_at_birth = (
-	{ first_facts, owners }: Duvov_instantiation.t,
+	{ first_facts, owners }: Story_trace.t,
 	fact: number,
 ): number =>
 	is_link(fact)

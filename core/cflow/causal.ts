@@ -1,10 +1,10 @@
 /** Which events made others possible, and which only had to come before them. */
 import * as Failure from "../dataStructures/failure.ts";
 import * as IntLists from "../dataStructures/intLists.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
 import type * as Graph_closure from "./graph_closure.ts";
+import * as Story_trace from "./story_trace.ts";
 
-const { absent, present, free, cut_off, is_link } = Duvov_instantiation;
+const { absent, present, free, cut_off, is_link } = Story_trace;
 
 export type t = {
 	/** By event: for each fact that it reads, the last event that wrote it before. */
@@ -20,7 +20,7 @@ export type t = {
  * Plays the events one after the other. Whole traces are too large for the conflicts, and
  * nobody asks for them there.
  */
-export function relate(trace: Duvov_instantiation.t, with_conflicts = true): t {
+export function relate(trace: Story_trace.t, with_conflicts = true): t {
 	const { events, first_facts, agents } = trace;
 	const { items } = events;
 	const facts = first_facts[agents];
@@ -78,13 +78,13 @@ export function relate(trace: Duvov_instantiation.t, with_conflicts = true): t {
 	};
 
 	for (; event < events.size; event++) {
-		let at = Duvov_instantiation.tests(trace, event);
-		const changes = Duvov_instantiation.changes(trace, event);
-		const end = Duvov_instantiation.end(trace, event);
+		let at = Story_trace.tests(trace, event);
+		const changes = Story_trace.changes(trace, event);
+		const end = Story_trace.end(trace, event);
 		for (; at < changes; at += 2) {
-			if (!Duvov_instantiation.holds(trace, values[items[at]], items[at + 1]))
+			if (!Story_trace.holds(trace, values[items[at]], items[at + 1]))
 				throw new Failure.Failure(
-					`The trace is damaged: nothing has made this possible: ${Duvov_instantiation.label(trace, event).text}`,
+					`The trace is damaged: nothing has made this possible: ${Story_trace.label(trace, event).text}`,
 				);
 			read(items[at]);
 		}

@@ -27,7 +27,7 @@ const modes_codec = JsonUtil.record<Configuration.story_compression>(
 export function on_message(
 	pause: () => Promise<void>,
 	post: (text: string) => void,
-): (message: string | Iterable<string>) => Promise<void> {
+): (message: string | Iterable<string>) => Promise<void> | undefined {
 	let modes = Configuration.no_stories;
 	let latest_run: object | undefined;
 	let table: Dag.table | undefined;
@@ -36,30 +36,42 @@ export function on_message(
 	const say = (phase: Story_json.phase, text: string): void =>
 		send_message({ kind: "Phase", phase, text });
 
-	const run = async (trace: Json.lexer): Promise<void> => {
-		const this_run = {};
-		latest_run = this_run;
-		table = undefined;
+	const make_stories = async (
+		run: Duvov_instantiation.run,
+		is_wanted: () => boolean,
+	): Promise<void> => {
+		const found = Dag.init_table(run.trace.labels);
+		table = found;
 		const context: Cflow_handler.context = {
 			...Exception.create(),
 			send_message,
 			pause: async () => {
 				await pause();
-				if (latest_run !== this_run)
-					throw new Failure.Failure("A newer run has begun");
+				if (!is_wanted()) throw new Failure.Failure("A newer run has begun");
 			},
 		};
 		try {
-			say("start", "The trace is read");
-			await context.pause();
-			const read = Duvov_instantiation.read(trace);
-			table = Dag.init_table(read.trace.labels);
-			await Compression_main.compress_and_print(context, read, modes, table);
-			const stories = Pp.counted(table.stories.length, "story", "stories");
-			const observations = Pp.counted(read.observations.length, "observation");
+			await Compression_main.compress_and_print(context, run, modes, found);
+			const stories = Pp.counted(found.stories.length, "story", "stories");
+			const observations = Pp.counted(run.observations.length, "observation");
 			say("success", `${stories} from ${observations}`);
 		} catch (error) {
-			if (latest_run === this_run) say("faillure", reason(error));
+			if (is_wanted()) say("faillure", reason(error));
+		}
+	};
+
+	/** The text of the trace is read at once, so that it needn't be kept. */
+	const run = (trace: Json.lexer): Promise<void> | undefined => {
+		const this_run = {};
+		latest_run = this_run;
+		table = undefined;
+		say("start", "The trace is read");
+		try {
+			const read = Duvov_instantiation.read(trace);
+			return make_stories(read, () => latest_run === this_run);
+		} catch (error) {
+			say("faillure", reason(error));
+			return undefined;
 		}
 	};
 
@@ -71,20 +83,21 @@ export function on_message(
 		send_message({ kind: "Graph", id, graph });
 	};
 
-	return async (message) => {
+	return (message) => {
 		try {
 			const lexer = Json.lexer(message);
 			Json.expect(lexer, "[");
 			const request = Json.read_string(lexer);
 			Json.expect(lexer, ",");
-			if (request === "RUN") await run(lexer);
-			else if (request === "CONFIG") modes = JsonUtil.read(lexer, modes_codec);
+			if (request === "RUN") return run(lexer);
+			if (request === "CONFIG") modes = JsonUtil.read(lexer, modes_codec);
 			else if (request === "GRAPH")
 				send_graph(JsonUtil.read(lexer, JsonUtil.int));
 			else throw new Failure.Failure(`Nobody can "${request}"`);
 		} catch (error) {
 			say("inprogress", reason(error));
 		}
+		return undefined;
 	};
 }
 

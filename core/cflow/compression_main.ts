@@ -7,8 +7,9 @@ import type * as Configuration from "../terms/configuration.ts";
 import * as Causal from "./causal.ts";
 import type * as Cflow_handler from "./cflow_handler.ts";
 import * as Dag from "./dag.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
+import type * as Duvov_instantiation from "./duvov_instantiation.ts";
 import * as Po_cut from "./po_cut.ts";
+import * as Story_trace from "./story_trace.ts";
 import * as Utilities from "./utilities.ts";
 import * as Utilities_expert from "./utilities_expert.ts";
 
@@ -61,7 +62,7 @@ export async function compress_and_print(
 				Exception.warn(context, `There is no story. ${error}`);
 			}
 			for (const { message } of context.errors.list.slice(problems)) {
-				const { text } = Duvov_instantiation.label(trace, observation.event);
+				const { text } = Story_trace.label(trace, observation.event);
 				log(
 					`${text}, observed at event ${observation.info.story_event}: ${message}`,
 				);
@@ -89,7 +90,7 @@ function tell(
 				story: announced(table, story),
 			},
 		});
-	const part = (trace: Duvov_instantiation.t): Dag.candidate => ({
+	const part = (trace: Story_trace.t): Dag.candidate => ({
 		size: trace.events.size,
 		outline: Dag.outline(table, trace, Causal.relate(trace, false).causes),
 		trace: () => trace,
@@ -99,8 +100,7 @@ function tell(
 	const causal: Dag.candidate = {
 		size: past.length,
 		outline: Dag.outline(table, run.trace, causes, past),
-		trace: () =>
-			Duvov_instantiation.select(run.trace, Po_cut.cut(causes, event)),
+		trace: () => Story_trace.select(run.trace, Po_cut.cut(causes, event)),
 	};
 	if (modes.none) send("Causal", causal);
 	if (!modes.weak && !modes.strong) return;

@@ -3,22 +3,22 @@ import * as IntLists from "../dataStructures/intLists.ts";
 import * as List_util from "../dataStructures/list_util.ts";
 import type * as Graph_loggers_sig from "../logging/graph_loggers_sig.ts";
 import * as Causal from "./causal.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
 import * as Graph_closure from "./graph_closure.ts";
+import * as Story_trace from "./story_trace.ts";
 
 /**
  * The events can be replayed in any order that respects both kinds of predecessors, and
  * none of these follows from the others.
  */
 export type graph = {
-	readonly labels: readonly Duvov_instantiation.label[];
+	readonly labels: readonly Story_trace.label[];
 	/** By event: the place of its label. */
 	readonly kinds: Int32Array;
 	readonly causes: Graph_closure.relation;
 	readonly conflicts: Graph_closure.relation;
 };
 
-export function graph_of_trace(story: Duvov_instantiation.t): graph {
+export function graph_of_trace(story: Story_trace.t): graph {
 	const { causes, conflicts } = Causal.relate(story);
 	const { size } = causes;
 	const both = IntLists.create(size, causes.end + conflicts.end);
@@ -39,7 +39,7 @@ export function graph_of_trace(story: Duvov_instantiation.t): graph {
 	return {
 		labels: story.labels,
 		kinds: Int32Array.from({ length: size }, (_, event) =>
-			Duvov_instantiation.place_of_label(story, event),
+			Story_trace.place_of_label(story, event),
 		),
 		causes: Graph_closure.reduction(causes),
 		conflicts: without_causes,
@@ -49,7 +49,7 @@ export function graph_of_trace(story: Duvov_instantiation.t): graph {
 // For whoever draws it
 
 const styles: {
-	readonly [kind in Duvov_instantiation.label["kind"]]: Graph_loggers_sig.directives;
+	readonly [kind in Story_trace.label["kind"]]: Graph_loggers_sig.directives;
 } = {
 	Observation: { shape: "ellipse", color: "red" },
 	Rule: { shape: "invhouse", color: "lightskyblue" },
@@ -98,7 +98,7 @@ export type candidate = {
 	/** Mostly another one for every other story. */
 	readonly outline: number;
 	/** Makes the trace of the story anew: it may be large. */
-	readonly trace: () => Duvov_instantiation.t;
+	readonly trace: () => Story_trace.t;
 };
 
 export type known_story = candidate & {
@@ -114,9 +114,7 @@ export type table = {
 	readonly alike: Map<number, known_story[]>;
 };
 
-export function init_table(
-	labels: readonly Duvov_instantiation.label[],
-): table {
+export function init_table(labels: readonly Story_trace.label[]): table {
 	const first_places = new Map<string, number>();
 	const names = labels.map(({ kind, text }, place) => {
 		const name = `${kind} ${text}`;
@@ -151,7 +149,7 @@ export function add_story(table: table, candidate: candidate): known_story {
 /** Sums up the labels of the events, with the length of the longest way to each. */
 export function outline(
 	{ names }: table,
-	trace: Duvov_instantiation.t,
+	trace: Story_trace.t,
 	causes: Graph_closure.relation,
 	events: ArrayLike<number> = Array.from({ length: causes.size }, (_, i) => i),
 ): number {
@@ -163,7 +161,7 @@ export function outline(
 		for (let at = causes.begins[event]; at < causes.begins[event + 1]; at++)
 			depth = Math.max(depth, depths[causes.items[at]] + 1);
 		depths[event] = depth;
-		const name = names[Duvov_instantiation.place_of_label(trace, event)];
+		const name = names[Story_trace.place_of_label(trace, event)];
 		sum = (sum + mixed(name, depth)) | 0;
 	}
 	return sum;

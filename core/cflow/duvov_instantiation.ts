@@ -1,14 +1,6 @@
 /**
- * A trace made fit for stories: each agent has a number of its own, in the order of
- * creation, and what events test and change are facts with small integers. A story is
- * such a trace, too, with some of the events.
- *
- * An agent has a block of facts: that it is there, and for each of its sites the link, an
- * odd number, and the state. The value of a fact is an integer:
- * - `absent`, as long as the agent is not there;
- * - `present` for the agent itself;
- * - `free` for the link of a free site, otherwise the link at the other end of the bond;
- * - for a state, its number in the signature plus 1.
+ * The trace of a run made fit for stories: each agent has a number of its own, in the order
+ * of creation, and each complex of the initial state is an event.
  */
 import * as Failure from "../dataStructures/failure.ts";
 import * as IntLists from "../dataStructures/intLists.ts";
@@ -21,124 +13,13 @@ import * as Model from "../terms/model.ts";
 import * as Trace from "../trace/trace.ts";
 import * as Trace_file from "../trace/trace_file.ts";
 import * as Trace_printer from "../trace/trace_printer.ts";
+import * as Story_trace from "./story_trace.ts";
 
-export const absent = 0;
-export const present = 1;
-export const free = 1;
-/** Asked of a link: any bond will do. Lower numbers ask for a site of one kind. */
-export const bound = -1;
-/** As a change of a link: whatever it is bound to becomes free, which may be nothing. */
-export const cut_off = -1;
-
-export type label = {
-	readonly kind: "Rule" | "Init" | "Intervention" | "Observation";
-	readonly text: string;
-	/** The elementary rule, where it is one. */
-	readonly rule?: number;
-};
-
-export type t = {
-	readonly signatures: Signature.s;
-	readonly labels: readonly label[];
-	agents: number;
-	/** By agent. */
-	types: Int32Array;
-	/** By agent: its first fact, which is that it is there; last, the number of all facts. */
-	first_facts: Int32Array;
-	/** By half the number of a fact: the agent that it is about. */
-	owners: Int32Array;
-	/**
-	 * By event: its label, its number in the whole trace, the number of its tests, then the
-	 * tests and the changes, one after the other. A test is a fact with what is asked of it,
-	 * a change a fact with its new value. For whoever creates or removes agent a, the fact is
-	 * -1 - a. The tests tell which bonds break; only where they don't, a link is cut off.
-	 */
-	readonly events: IntLists.t;
-};
-
-/** What stands before the tests of an event. */
-const header = 3;
-
-const first_fact = 2;
-
-const create = (
-	signatures: Signature.s,
-	labels: readonly label[],
-	events = IntLists.create(),
-): t => ({
-	signatures,
-	labels,
-	agents: 0,
-	types: new Int32Array(16),
-	first_facts: new Int32Array(16).fill(first_fact, 0, 1),
-	owners: new Int32Array(16),
-	events,
-});
-
-function add_agent(trace: t, type: number): number {
-	const agent = trace.agents++;
-	const first = trace.first_facts[agent];
-	const end = first + 2 + 2 * Signature.arity(trace.signatures, type);
-	trace.types = List_util.with_room(trace.types, agent + 1);
-	trace.first_facts = List_util.with_room(trace.first_facts, agent + 2);
-	trace.owners = List_util.with_room(trace.owners, end >> 1);
-	trace.types[agent] = type;
-	trace.first_facts[agent + 1] = end;
-	trace.owners.fill(agent, first >> 1, end >> 1);
-	return agent;
-}
-
-// Looking at events
-
-export const size = ({ events }: t): number => events.size;
-
-export const place_of_label = ({ events }: t, event: number): number =>
-	events.items[events.begins[event]];
-
-export const label = (trace: t, event: number): label =>
-	trace.labels[place_of_label(trace, event)];
-
-export const origin = ({ events }: t, event: number): number =>
-	events.items[events.begins[event] + 1];
-
-/** Where the tests of the event begin. */
-export const tests = ({ events }: t, event: number): number =>
-	events.begins[event] + header;
-
-/** Where its tests end and its changes begin. */
-export const changes = ({ events }: t, event: number): number =>
-	events.begins[event] +
-	header +
-	2 * events.items[events.begins[event] + header - 1];
-
-export const end = ({ events }: t, event: number): number =>
-	events.begins[event + 1];
-
-export const is_link = (fact: number): boolean => (fact & 1) === 1;
-
-/** Whether a fact with this value has what is asked of it. */
-export const holds = (trace: t, value: number, asked: number): boolean =>
-	asked > 0
-		? value === asked
-		: value > free && (asked === bound || kind_of_link(trace, value) === asked);
-
-/** What to ask for if a bond to any site like this one will do. */
-export function kind_of_link(trace: t, link: number): number {
-	const agent = trace.owners[link >> 1];
-	const site = (link - trace.first_facts[agent]) >> 1;
-	return kind(trace, { type: trace.types[agent], site });
-}
-
-const kind = (
-	{ signatures }: t,
-	{ type, site }: Instantiation.binding_type,
-): number => bound - 1 - (site * Signature.size(signatures) + type);
-
-// Reading
+const { absent, present, free, bound, cut_off, add_pair } = Story_trace;
 
 /** The trace of a run, with what else is known of its events. */
 export type run = {
-	readonly trace: t;
+	readonly trace: Story_trace.t;
 	readonly model: Model.t;
 	/** By event: when it happened, as a time and as a number of events of rules. */
 	readonly times: number[];
@@ -154,12 +35,14 @@ type action = Instantiation.action<Agent.t>;
 type site = Instantiation.site<Agent.t>;
 
 type reader = run & {
-	readonly labels: label[];
+	readonly labels: Story_trace.label[];
 	readonly observations: observation[];
 	/** The place of a label, by its kind and text, or by the rule that it stands for. */
 	readonly label_places: Map<string | number, number>;
 	/** By the number that the simulator gives to agents: the latest one that has it. */
 	readonly agents: number[];
+	/** By agent: the latest event, plus 1, that tests one of its sites. */
+	readonly tested: number[];
 	/** Numbers that stand for another agent in the next step. */
 	readonly substitution: Map<number, number>;
 	/** What has been observed since the last event. */
@@ -177,9 +60,9 @@ export function read(lexer: Json.lexer): run {
 }
 
 function begin(model: Model.t): reader {
-	const labels: label[] = [];
+	const labels: Story_trace.label[] = [];
 	return {
-		trace: create(model.domain.signatures, labels),
+		trace: Story_trace.create(model.domain.signatures, labels),
 		model,
 		times: [],
 		event_numbers: [],
@@ -187,6 +70,7 @@ function begin(model: Model.t): reader {
 		labels,
 		label_places: new Map(),
 		agents: [],
+		tested: [],
 		substitution: new Map(),
 		observed: new Set(),
 	};
@@ -211,7 +95,7 @@ function add_step(reader: reader, step: Trace.step): void {
 			const label =
 				step.kind === "RuleEvent"
 					? rule_label(reader, step.rule)
-					: label_place(reader, "Intervention", step.name);
+					: find_label(reader, "Intervention", step.name);
 			const all_tests = [...tests, connectivity_tests];
 			add_event(reader, label, all_tests, actions, step.info);
 		}
@@ -238,13 +122,12 @@ function agent_of(
 function together(actions: readonly action[]): Iterable<readonly action[]> {
 	const leaders = new Map<number, number>();
 	const leader = (id: number): number => {
-		let last = id;
-		for (let next = id; next !== undefined; ) {
-			last = next;
-			next = leaders.get(last) as number;
+		for (let one = id; ; ) {
+			const next = leaders.get(one);
+			if (next === undefined) return one;
+			leaders.set(one, leaders.get(next) ?? next);
+			one = next;
 		}
-		if (last !== id) leaders.set(id, last);
-		return last;
 	};
 	for (const action of actions)
 		if ("partner" in action) {
@@ -262,9 +145,9 @@ function together(actions: readonly action[]): Iterable<readonly action[]> {
 
 // Labels
 
-function label_place(
+function find_label(
 	{ labels, label_places }: reader,
-	kind: label["kind"],
+	kind: Story_trace.label["kind"],
 	text: string,
 ): number {
 	const key = `${kind} ${text}`;
@@ -299,7 +182,7 @@ function initial_label(reader: reader, actions: readonly action[]): number {
 		agent_types.length === 1
 			? Model.print_agent(model, agent_types[0])
 			: Trace_printer.print_event_kind(model, { kind: "Init", agent_types });
-	return label_place(reader, "Init", text);
+	return find_label(reader, "Init", text);
 }
 
 // Events
@@ -326,71 +209,69 @@ function add_event(
 		for (const test of group)
 			if (test.kind === "AgentPresent") {
 				const agent = agent_of(reader, test.agent);
-				if (!is_about(trace, first_test, agent))
+				if (reader.tested[agent] !== event + 1)
 					add_pair(trace, trace.first_facts[agent], present);
 			}
 	events.items[first_test - 1] = (events.end - first_test) / 2;
 
+	const begun = { trace, first_test, first_new_agent: trace.agents };
 	// A created agent may have the number of one that is removed.
 	const removed = actions.flatMap((action) =>
 		action.kind === "RemoveAgent" ? [agent_of(reader, action.agent)] : [],
 	);
-	for (const action of actions) add_action(reader, first_test, action);
-	for (const agent of removed) remove(trace, first_test, agent);
+	for (const action of actions) add_action(reader, begun, action);
+	for (const agent of removed) remove(begun, agent);
 	IntLists.close(events);
 }
 
-function add_pair({ events }: t, fact: number, value: number): void {
-	IntLists.push(events, fact);
-	IntLists.push(events, value);
-}
-
-/** Whether one of the facts from there on is about the agent. */
-function is_about(
-	{ events, owners }: t,
-	first_test: number,
-	agent: number,
-): boolean {
-	for (let at = first_test; at < events.end; at += 2)
-		if (owners[events.items[at] >> 1] === agent) return true;
-	return false;
-}
+/** An event that is still being written. */
+type begun = {
+	readonly trace: Story_trace.t;
+	readonly first_test: number;
+	readonly first_new_agent: number;
+};
 
 const link_of = (reader: reader, { agent, site }: site): number =>
 	reader.trace.first_facts[agent_of(reader, agent)] + 1 + 2 * site;
 
 function add_test(reader: reader, test: test): void {
+	if (test.kind === "AgentPresent") return;
 	const { trace } = reader;
+	const link = tested_link(reader, test.site);
 	switch (test.kind) {
-		case "AgentPresent":
-			return;
 		case "HasState":
-			add_pair(trace, link_of(reader, test.site) + 1, test.state + 1);
+			add_pair(trace, link + 1, test.state + 1);
 			return;
 		case "SiteFree":
-			add_pair(trace, link_of(reader, test.site), free);
+			add_pair(trace, link, free);
 			return;
 		case "SiteBound":
-			add_pair(trace, link_of(reader, test.site), bound);
+			add_pair(trace, link, bound);
 			return;
 		case "BoundToType":
-			add_pair(trace, link_of(reader, test.site), kind(trace, test.partner));
+			add_pair(trace, link, Story_trace.kind(trace, test.partner));
 			return;
 		case "BoundToSite": {
-			const site = link_of(reader, test.site);
-			const partner = link_of(reader, test.partner);
-			add_pair(trace, site, partner);
-			add_pair(trace, partner, site);
+			const partner = tested_link(reader, test.partner);
+			add_pair(trace, link, partner);
+			add_pair(trace, partner, link);
 		}
 	}
 }
 
-function add_action(reader: reader, first_test: number, action: action): void {
+function tested_link(reader: reader, site: site): number {
+	const link = link_of(reader, site);
+	const { owners, events } = reader.trace;
+	reader.tested[owners[link >> 1]] = events.size + 1;
+	return link;
+}
+
+function add_action(reader: reader, begun: begun, action: action): void {
 	const { trace, agents, substitution } = reader;
 	switch (action.kind) {
 		case "CreateAgent": {
 			const { id, type } = action.agent;
-			const agent = add_agent(trace, type);
+			const agent = Story_trace.add_agent(trace, type);
 			agents[id] = agent;
 			substitution.delete(id);
 			add_pair(trace, -1 - agent, present);
@@ -403,52 +284,45 @@ function add_action(reader: reader, first_test: number, action: action): void {
 			add_pair(trace, link_of(reader, action.site) + 1, action.state + 1);
 			return;
 		case "FreeSite":
-			change_link(trace, first_test, link_of(reader, action.site), free);
+			change_link(begun, link_of(reader, action.site), free);
 			return;
 		case "LinkSites":
 		case "LinkWithFresh": {
 			const site = link_of(reader, action.site);
 			const partner = link_of(reader, action.partner);
-			change_link(trace, first_test, site, partner);
-			change_link(trace, first_test, partner, site);
+			change_link(begun, site, partner);
+			change_link(begun, partner, site);
 			return;
 		}
 		case "RemoveAgent":
 	}
 }
 
-function change_link(
-	trace: t,
-	first_test: number,
+function change_link(begun: begun, link: number, value: number): void {
+	break_bond(begun, link);
+	add_pair(begun.trace, link, value);
+}
+
+/** The site at the other end becomes free. What the event has said so far may tell which. */
+function break_bond(
+	{ trace, first_test, first_new_agent }: begun,
 	link: number,
-	value: number,
 ): void {
-	break_bond(trace, first_test, link);
-	add_pair(trace, link, value);
+	const { items, end } = trace.events;
+	if (trace.owners[link >> 1] >= first_new_agent) return;
+	let at = end - 2;
+	while (at >= first_test && items[at] !== link) at -= 2;
+	const value = at < first_test ? cut_off : items[at + 1];
+	if (value > free) add_pair(trace, value, free);
+	else if (value < free) add_pair(trace, link, cut_off);
 }
 
-/** The site at the other end becomes free, if the event doesn't see to it anyway. */
-function break_bond(trace: t, first_test: number, link: number): void {
-	const { events, owners } = trace;
-	const birth = -1 - owners[link >> 1];
-	for (let at = events.end - 2; at >= first_test; at -= 2) {
-		const fact = events.items[at];
-		if (fact === birth) return;
-		if (fact !== link) continue;
-		const value = events.items[at + 1];
-		if (value > free) add_pair(trace, value, free);
-		if (value >= free) return;
-		break;
-	}
-	add_pair(trace, link, cut_off);
-}
-
-function remove(trace: t, first_test: number, agent: number): void {
-	const { first_facts } = trace;
+function remove(begun: begun, agent: number): void {
+	const { first_facts } = begun.trace;
 	const end = first_facts[agent + 1] - 1;
 	for (let link = first_facts[agent] + 1; link < end; link += 2)
-		break_bond(trace, first_test, link);
-	add_pair(trace, -1 - agent, absent);
+		break_bond(begun, link);
+	add_pair(begun.trace, -1 - agent, absent);
 }
 
 /** What one event makes true in several equal ways is observed once. */
@@ -459,163 +333,13 @@ function observe(
 	const { trace, observed, observations } = reader;
 	const { events } = trace;
 	const event = events.size;
-	const label = label_place(reader, "Observation", name);
+	const label = find_label(reader, "Observation", name);
 	add_event(reader, label, tests, [], info);
 	const facts: string[] = [];
-	for (let at = events.begins[event] + header; at < events.end; at += 2)
+	for (let at = Story_trace.tests(trace, event); at < events.end; at += 2)
 		facts.push(`${events.items[at]} ${events.items[at + 1]}`);
 	const key = [label, ...facts.sort()].join();
 	if (observed.has(key)) IntLists.drop(events);
 	else observations.push({ event, info });
 	observed.add(key);
-}
-
-// Parts of a trace
-
-/** Most events have up to so many numbers. */
-const usual_length = 16;
-
-/**
- * The trace of some of the events. For each agent there may be a stand-in, of the same
- * type, which does all that the agent did.
- */
-export function select(
-	trace: t,
-	chosen: ArrayLike<number>,
-	stand_ins?: Int32Array,
-): t {
-	const { events, first_facts, owners, types } = trace;
-	const { items } = events;
-	const part = create(
-		trace.signatures,
-		trace.labels,
-		IntLists.create(chosen.length, chosen.length * usual_length),
-	);
-	/** By agent: its number in the part, plus 1. */
-	const numbers = new Int32Array(trace.agents);
-	const agent_of = (old: number): number => {
-		const agent = stand_ins === undefined ? old : stand_ins[old];
-		if (numbers[agent] === 0)
-			numbers[agent] = add_agent(part, types[agent]) + 1;
-		return numbers[agent] - 1;
-	};
-	const fact_of = (old: number): number => {
-		const owner = owners[old >> 1];
-		const agent = agent_of(owner);
-		return part.first_facts[agent] + old - first_facts[owner];
-	};
-	for (let i = 0; i < chosen.length; i++) {
-		const event = chosen[i];
-		const first_test = tests(trace, event);
-		for (let at = events.begins[event]; at < first_test; at++)
-			IntLists.push(part.events, items[at]);
-		for (let at = first_test; at < end(trace, event); at += 2) {
-			const fact = items[at];
-			const value = items[at + 1];
-			if (fact < 0) add_pair(part, -1 - agent_of(-1 - fact), value);
-			else
-				add_pair(
-					part,
-					fact_of(fact),
-					is_link(fact) && value > free ? fact_of(value) : value,
-				);
-		}
-		IntLists.close(part.events);
-	}
-	return part;
-}
-
-// Back to steps
-
-/** The agents have the numbers that they have in this part of the run. */
-export function step(
-	{ times, event_numbers }: run,
-	part: t,
-	event: number,
-): Trace.step {
-	const { kind, text, rule } = label(part, event);
-	const actions = actions_of_event(part, event);
-	if (kind === "Init") return { kind: "InitialState", actions };
-	const tests = [tests_of_event(part, event)];
-	const info = {
-		story_id: 0,
-		story_time: times[origin(part, event)],
-		story_event: event_numbers[origin(part, event)],
-		profiling_info: undefined,
-	};
-	if (kind === "Observation")
-		return { kind: "Observation", name: text, tests, info };
-	const what_happens = {
-		tests,
-		actions,
-		side_effects_src: [],
-		side_effects_dst: [],
-		connectivity_tests: [],
-	};
-	return rule === undefined
-		? { kind: "InterventionEvent", name: text, event: what_happens, info }
-		: { kind: "RuleEvent", rule, event: what_happens, info };
-}
-
-/** The pairs of numbers up to the end. */
-function* pairs({ events }: t, begin: number, end: number) {
-	for (let at = begin; at < end; at += 2)
-		yield [events.items[at], events.items[at + 1]] as const;
-}
-
-function agent(trace: t, id: number): Agent.t {
-	return { id, type: trace.types[id] };
-}
-
-function site_of(trace: t, fact: number): site {
-	const id = trace.owners[fact >> 1];
-	const site = (fact - trace.first_facts[id] - 1) >> 1;
-	return { agent: agent(trace, id), site };
-}
-
-const tests_of_event = (trace: t, event: number): readonly test[] =>
-	[...pairs(trace, tests(trace, event), changes(trace, event))].flatMap(
-		([fact, asked]): readonly test[] => {
-			const site = site_of(trace, fact);
-			if (!is_link(fact))
-				return fact === trace.first_facts[site.agent.id]
-					? [{ kind: "AgentPresent", agent: site.agent }]
-					: [{ kind: "HasState", site, state: asked - 1 }];
-			if (asked === free) return [{ kind: "SiteFree", site }];
-			if (asked === bound) return [{ kind: "SiteBound", site }];
-			if (asked < bound) {
-				const number = bound - 1 - asked;
-				const types = Signature.size(trace.signatures);
-				const partner = {
-					type: number % types,
-					site: Math.floor(number / types),
-				};
-				return [{ kind: "BoundToType", site, partner }];
-			}
-			// The other end says the same.
-			return fact < asked
-				? [{ kind: "BoundToSite", site, partner: site_of(trace, asked) }]
-				: [];
-		},
-	);
-
-function actions_of_event(trace: t, event: number): readonly action[] {
-	const created = new Set<number>();
-	const changed = pairs(trace, changes(trace, event), end(trace, event));
-	return [...changed].flatMap(([fact, value]): readonly action[] => {
-		if (fact < 0) {
-			const one = agent(trace, -1 - fact);
-			if (value === absent) return [{ kind: "RemoveAgent", agent: one }];
-			created.add(one.id);
-			return [{ kind: "CreateAgent", agent: one, sites: [] }];
-		}
-		const site = site_of(trace, fact);
-		if (!is_link(fact)) return [{ kind: "SetState", site, state: value - 1 }];
-		if (value === free) return [{ kind: "FreeSite", site }];
-		if (value === cut_off || fact > value) return [];
-		const partner = site_of(trace, value);
-		const is_fresh =
-			created.has(site.agent.id) || created.has(partner.agent.id);
-		return [{ kind: is_fresh ? "LinkWithFresh" : "LinkSites", site, partner }];
-	});
 }

@@ -46,15 +46,16 @@ export function compress(
 ): outcome {
 	const decisions: decision[] = [];
 	const known_faults: known_faults = new Map();
+	let { left } = budget;
 	Blackboard.branch(board);
 	let event: number | undefined = last;
 	if (Propagation_heuristics.keep(board, last) !== undefined) event = undefined;
-	while (event !== undefined && board.count > 0 && budget.left > 0) {
+	while (event !== undefined && board.count > 0 && left > 0) {
 		event--;
 		if (board.may_be_kept[event] === 0) continue;
-		budget.left -= cost_of_passing;
+		left -= cost_of_passing;
 		if (!Propagation_heuristics.writes_need(board, event, () => true)) continue;
-		budget.left--;
+		left--;
 		let fault = known_fault(board, known_faults.get(event));
 		if (fault === undefined) {
 			decisions.push({ event, reason: undefined });
@@ -63,6 +64,7 @@ export function compress(
 		if (fault !== undefined)
 			event = backtrack(board, decisions, known_faults, new Set(fault));
 	}
+	budget.left = left;
 	const is_complete = board.count === 0;
 	while (board.branches.length > 0) Blackboard.reset_last_branching(board);
 	if (event === undefined) return { kind: "Impossible" };

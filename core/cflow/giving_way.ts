@@ -4,10 +4,10 @@
  */
 import * as Blackboard from "./blackboard.ts";
 import * as Blackboard_generation from "./blackboard_generation.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
 import * as Generic_branch_and_cut_solver from "./generic_branch_and_cut_solver.ts";
+import * as Story_trace from "./story_trace.ts";
 
-const { free, is_link } = Duvov_instantiation;
+const { free, is_link } = Story_trace;
 
 /** Compared with looking at an event. */
 const cost_of_replacing = 1 / 4;
@@ -17,7 +17,7 @@ type replacements = ReadonlyMap<number, number>;
 
 /** What is known of a story while agents in it are tried. */
 type cast = {
-	readonly story: Duvov_instantiation.t;
+	readonly story: Story_trace.t;
 	/** By event: the agents that it tests or changes. */
 	readonly agents: readonly (readonly number[])[];
 	/** By agent: the event that creates it. */
@@ -31,9 +31,9 @@ type cast = {
  * given way; nothing if there is none, or if the budget is used up.
  */
 export function shorten(
-	story: Duvov_instantiation.t,
+	story: Story_trace.t,
 	budget: Generic_branch_and_cut_solver.budget,
-): Duvov_instantiation.t | undefined {
+): Story_trace.t | undefined {
 	const { types, events } = story;
 	const cast: cast = {
 		story,
@@ -63,9 +63,9 @@ const is_observed = ({ agents }: cast, agent: number): boolean =>
 
 /** The shortest story of the last event that the others make possible. */
 function shortest(
-	trace: Duvov_instantiation.t,
+	trace: Story_trace.t,
 	budget: Generic_branch_and_cut_solver.budget,
-): Duvov_instantiation.t | undefined {
+): Story_trace.t | undefined {
 	const { size } = trace.events;
 	const outcome = Generic_branch_and_cut_solver.compress(
 		Blackboard.create(
@@ -76,28 +76,25 @@ function shortest(
 		budget,
 	);
 	return outcome.kind === "Found"
-		? Duvov_instantiation.select(trace, outcome.events)
+		? Story_trace.select(trace, outcome.events)
 		: undefined;
 }
 
-function agents_of(
-	story: Duvov_instantiation.t,
-	event: number,
-): readonly number[] {
+function agents_of(story: Story_trace.t, event: number): readonly number[] {
 	const agents = new Set<number>();
 	const { items } = story.events;
-	let at = Duvov_instantiation.tests(story, event);
-	for (; at < Duvov_instantiation.end(story, event); at += 2)
+	let at = Story_trace.tests(story, event);
+	for (; at < Story_trace.end(story, event); at += 2)
 		agents.add(items[at] < 0 ? -1 - items[at] : story.owners[items[at] >> 1]);
 	return [...agents];
 }
 
-function partners_by_link(story: Duvov_instantiation.t): cast["partners"] {
+function partners_by_link(story: Story_trace.t): cast["partners"] {
 	const partners = new Map<number, Set<number>>();
 	const { items } = story.events;
 	for (let event = 0; event < story.events.size; event++) {
-		let at = Duvov_instantiation.changes(story, event);
-		for (; at < Duvov_instantiation.end(story, event); at += 2) {
+		let at = Story_trace.changes(story, event);
+		for (; at < Story_trace.end(story, event); at += 2) {
 			const link = items[at];
 			if (!is_link(link) || items[at + 1] <= free) continue;
 			const known = partners.get(link) ?? new Set();
@@ -149,7 +146,7 @@ function replacements(cast: cast, agent: number, other: number): replacements {
 function without(
 	{ story, agents, creators }: cast,
 	replaced: replacements,
-): Duvov_instantiation.t {
+): Story_trace.t {
 	const stand_ins = Int32Array.from({ length: story.agents }, (_, one) => one);
 	const left_out = new Set<number>();
 	for (const [agent, other] of replaced) {
@@ -167,5 +164,5 @@ function without(
 		);
 		if (is_possible && !left_out.has(event)) rest.push(event);
 	});
-	return Duvov_instantiation.select(story, rest, stand_ins);
+	return Story_trace.select(story, rest, stand_ins);
 }

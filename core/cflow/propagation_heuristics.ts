@@ -2,9 +2,9 @@
 import type * as IntLists from "../dataStructures/intLists.ts";
 import * as Blackboard from "./blackboard.ts";
 import * as Blackboard_generation from "./blackboard_generation.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
+import * as Story_trace from "./story_trace.ts";
 
-const { free, cut_off } = Duvov_instantiation;
+const { free, cut_off } = Story_trace;
 const { nothing } = Blackboard;
 
 /** Facts whose needs can't be met together. */
@@ -22,14 +22,15 @@ export function writes_need(
 	const { needs, table } = board;
 	const { events, first_facts } = table.trace;
 	const { items } = events;
-	const changes = Duvov_instantiation.changes(table.trace, event);
-	let at = Duvov_instantiation.end(table.trace, event) - 2;
+	const changes = Story_trace.changes(table.trace, event);
+	let at = Story_trace.end(table.trace, event) - 2;
 	for (; at >= changes; at -= 2) {
 		const fact = items[at];
 		if (fact < 0) {
 			for (let one = first_facts[-1 - fact]; one < first_facts[-fact]; one++)
 				if (needs[one] !== nothing && predicate(one)) return true;
 		} else if (items[at + 1] === cut_off) {
+			if (board.concerned[fact] === 0) continue;
 			const may_free = (partner: number): boolean =>
 				needs[partner] !== nothing &&
 				Blackboard.satisfies(board, free, needs[partner]) &&
@@ -116,7 +117,7 @@ export function keep(
 	const { needs, table } = board;
 	const { trace } = table;
 	const { items } = trace.events;
-	const changes = Duvov_instantiation.changes(trace, event);
+	const changes = Story_trace.changes(trace, event);
 	let fault: fault | undefined;
 	const meet = (fact: number): boolean => {
 		const value = Blackboard_generation.value_after(trace, event, fact);
@@ -136,7 +137,7 @@ export function keep(
 		else Blackboard.overwrite(board, fact, need, helper);
 		return helper < 0;
 	};
-	for (let at = changes; at < Duvov_instantiation.end(trace, event); at += 2) {
+	for (let at = changes; at < Story_trace.end(trace, event); at += 2) {
 		const link = items[at];
 		const cut = (partner: number): boolean =>
 			needs[partner] !== nothing &&
@@ -147,7 +148,7 @@ export function keep(
 		)
 			return fault;
 	}
-	for (let at = Duvov_instantiation.tests(trace, event); at < changes; at += 2)
+	for (let at = Story_trace.tests(trace, event); at < changes; at += 2)
 		if (ask(items[at], Blackboard.conj(board, needs[items[at]], items[at + 1])))
 			return fault;
 	return undefined;

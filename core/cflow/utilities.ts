@@ -4,10 +4,11 @@ import * as Blackboard from "./blackboard.ts";
 import * as Blackboard_generation from "./blackboard_generation.ts";
 import * as Causal from "./causal.ts";
 import type * as Cflow_handler from "./cflow_handler.ts";
-import * as Duvov_instantiation from "./duvov_instantiation.ts";
+import type * as Duvov_instantiation from "./duvov_instantiation.ts";
 import * as Generic_branch_and_cut_solver from "./generic_branch_and_cut_solver.ts";
 import * as Giving_way from "./giving_way.ts";
 import type * as Graph_closure from "./graph_closure.ts";
+import * as Story_trace from "./story_trace.ts";
 
 /** The trace of a run with what all its stories share. */
 export type t = {
@@ -30,7 +31,7 @@ export function weakly_compress(
 	context: Cflow_handler.context,
 	whole: t,
 	past: Int32Array,
-): Duvov_instantiation.t | undefined {
+): Story_trace.t | undefined {
 	const { trace } = whole.run;
 	whole.blackboard ??= Blackboard_generation.init(trace);
 	const may_be_kept = new Uint8Array(trace.events.size);
@@ -41,7 +42,7 @@ export function weakly_compress(
 		{ left: past.length + patience },
 	);
 	if (outcome.kind === "Found")
-		return Duvov_instantiation.select(trace, outcome.events);
+		return Story_trace.select(trace, outcome.events);
 	Exception.warn(
 		context,
 		"It takes too long to find out what was needed. The causal story stands in",
@@ -53,9 +54,7 @@ export function weakly_compress(
 const patience_with_stand_ins = 2_000_000;
 
 /** What of a story is needed if agents of one type may stand in for each other. */
-export function strongly_compress(
-	weak_story: Duvov_instantiation.t,
-): Duvov_instantiation.t {
+export function strongly_compress(weak_story: Story_trace.t): Story_trace.t {
 	const budget = { left: patience_with_stand_ins };
 	for (let story = weak_story; ; ) {
 		const shorter = Giving_way.shorten(story, budget);

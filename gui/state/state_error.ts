@@ -35,7 +35,7 @@ export const is_error = ({ severity }: message): boolean =>
 	severity === "error" || severity === "app";
 
 export const has_errors = (project: Project.t): boolean =>
-	errors(project).some(is_error);
+	Object.values(project.messages.value).some((about) => about.some(is_error));
 
 /** Replaces the messages of this origin. */
 export function set_errors(

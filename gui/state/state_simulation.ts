@@ -344,28 +344,27 @@ async function fetch_result<Value>(
 	return result.kind === "Ok" ? result.value : undefined;
 }
 
-/** Every point of the plot as a text in parts. */
+/** Every point of the plot. */
 export const plot_table = (
 	project: Project.t,
 	format: Long_plot.format,
-): Promise<readonly string[] | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_plot_table(format));
 
-/** The trace in parts, since it may be longer than any one text. */
 export const trace = (
 	project: Project.t,
-): Promise<readonly string[] | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_raw_trace());
 
 export const trace_for_stories = (
 	project: Project.t,
-): Promise<readonly string[] | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.trace_for_stories());
 
 /** All results as a ZIP archive. */
 export const outputs = (
 	project: Project.t,
-): Promise<Uint8Array<ArrayBuffer> | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_outputs_zip());
 
 /** As the run has written it. */

@@ -1,5 +1,5 @@
 /** Has the events found that led to what was observed in a run. */
-import type * as Manager from "../../core/api/manager.ts";
+import * as Manager from "../../core/api/manager.ts";
 import * as Story_client from "../../core/api/story_client.ts";
 import type * as Graph_loggers_sig from "../../core/logging/graph_loggers_sig.ts";
 import type * as Project from "./project.ts";
@@ -24,8 +24,8 @@ export async function launch(project: Project.t): Promise<void> {
 		(await ask(project, (manager) =>
 			manager.config_story_computation(modes),
 		)) &&
-		(await ask(project, (manager) =>
-			manager.raw_launch_story_computation(trace),
+		(await ask(project, async (manager) =>
+			manager.raw_launch_story_computation(await Manager.texts_of(trace)),
 		));
 	if (!launched && project.stories.peek() === beginning)
 		project.stories.value = Story_client.initial_state();
