@@ -98,7 +98,7 @@ export type simulator = {
 	readonly simulation_detail_din: (id: string) => answer<string>;
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
 	readonly simulation_raw_trace: () => answer<content>;
-	readonly simulation_outputs_zip: () => answer<content>;
+	readonly simulation_outputs_zip: () => answer<content[number]>;
 };
 
 /** What the static analyser finds out about the latest model without mistakes. */

@@ -359,7 +359,7 @@ export const trace = (
 /** All results as a ZIP archive. */
 export const outputs = (
 	project: Project.t,
-): Promise<Manager.content | undefined> =>
+): Promise<Manager.content[number] | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_outputs_zip());
 
 /** As the run has written it. */
