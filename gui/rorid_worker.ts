@@ -8,24 +8,24 @@ import * as Turns from "./turns.ts";
 const simulator = Vezuz_adodezi.manager(Turns.between_messages());
 
 /** The page gets a name for it: while a long trace is copied, it would wait for seconds. */
-const kept_by_browser = (content: Manager.content): Blob =>
-	new Blob([...content]);
+const kept_by_browser = async (
+	answer: Manager.answer<Manager.content>,
+): Manager.answer<readonly [Blob]> =>
+	Result_util.map(await answer, (content) => [new Blob([...content])]);
 
 const on_message = Zovoz_adu.on_message(
 	{
 		...simulator,
-		simulation_plot_table: async (format) =>
-			Result_util.map(
-				await simulator.simulation_plot_table(format),
-				(table) => [kept_by_browser(table)],
-			),
-		simulation_raw_trace: async () =>
-			Result_util.map(await simulator.simulation_raw_trace(), (trace) => [
-				kept_by_browser(trace),
-			]),
+		simulation_plot_table: (format) =>
+			kept_by_browser(simulator.simulation_plot_table(format)),
+		simulation_file_text: (file) =>
+			kept_by_browser(simulator.simulation_file_text(file)),
+		simulation_raw_trace: () =>
+			kept_by_browser(simulator.simulation_raw_trace()),
 		simulation_outputs_zip: async () =>
-			Result_util.map(await simulator.simulation_outputs_zip(), (archive) =>
-				kept_by_browser([archive]),
+			Result_util.map(
+				await simulator.simulation_outputs_zip(),
+				(archive) => new Blob([archive]),
 			),
 	},
 	(...message) => postMessage(message),

@@ -379,5 +379,5 @@ export const flux_map = (
 export const file_text = (
 	project: Project.t,
 	file: string | undefined,
-): Promise<readonly string[] | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_file_text(file));
