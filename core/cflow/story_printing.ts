@@ -71,7 +71,9 @@ export function pretty_print(
 function observed(infos: readonly Story_json.info[]): string {
 	const sum = infos.reduce((sum, { story_time }) => sum + story_time, 0);
 	const mean = Nbr.short_text(sum / infos.length, 4);
-	return `Observed ${Pp.counted(infos.length, "time")}, at time ${mean} on average`;
+	return infos.length === 1
+		? `Observed at time ${mean}`
+		: `Observed ${infos.length} times, at time ${mean} on average`;
 }
 
 /**
