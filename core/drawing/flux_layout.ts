@@ -6,6 +6,7 @@ import * as D3_chord from "d3-chord";
 import * as D3_shape from "d3-shape";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Axis from "./axis.ts";
+import * as Chords from "./chords.ts";
 import * as Ring from "./ring.ts";
 import type * as Sheet from "./sheet.ts";
 
@@ -89,13 +90,7 @@ export const value_text = (value: number): string => {
 	return value > 0 ? `+${text}` : text;
 };
 
-export type influence = {
-	readonly from: number;
-	readonly to: number;
-	readonly value: number;
-};
-
-export type ribbon = influence & {
+export type ribbon = Chords.influence & {
 	readonly path: string;
 };
 
@@ -104,15 +99,13 @@ export type arc = Ring.name & {
 	readonly path: string;
 };
 
-type chord = D3_chord.Chord;
-
 export type t = {
 	/** Everything is placed around the middle of the sheet. */
 	readonly arcs: readonly arc[];
 	/** The greatest ones, and these first. */
 	readonly ribbons: readonly ribbon[];
 	/** How great the influences are, where that has room. */
-	readonly numbers: readonly (influence & Sheet.written)[];
+	readonly numbers: readonly (Chords.influence & Sheet.written)[];
 	/** All that a rule does, and that is done to it. */
 	readonly of_rule: (rule: number) => readonly ribbon[];
 };
@@ -122,43 +115,30 @@ const most_ribbons = 1000;
 
 export function make(map: map, choices: choices, sheet: Sheet.t): t {
 	const { width, height, em } = sheet;
-	const values = choices.rules.map((from) =>
-		choices.rules.map((to) => value(map, choices, from, to)),
-	);
-	const has_part = choices.rules.map((_, i) =>
-		values.some((row, j) => row[i] !== 0 || values[i][j] !== 0),
-	);
-	const places = [...choices.rules.keys()].filter((i) => has_part[i]);
-	const rule = (place: number): number => choices.rules[places[place]];
+	const influences: Chords.influence[] = [];
+	for (const from of choices.rules)
+		for (const to of choices.rules) {
+			// Hardly any of some million are there.
+			if (map.din_fluxs[from][to] === 0) continue;
+			const one = value(map, choices, from, to);
+			if (one !== 0) influences.push({ from, to, value: one });
+		}
 
 	const radius = Math.max(4 * em, Math.min(height / 2 - em, width / 3.2));
 	const inner = radius - 0.7 * em;
-	const chords =
-		places.length === 0
-			? Object.assign([], { groups: [] })
-			: D3_chord.chordDirected()
-					.padAngle(Ring.gap(places.length))
-					.sortSubgroups((a, b) => b - a)
-					.sortChords((a, b) => b - a)(
-					places.map((i) => places.map((j) => Math.abs(values[i][j]))),
-				);
-
+	const { arcs, chords } = Chords.make(influences, Ring.gap);
 	const shape = D3_shape.arc<{ startAngle: number; endAngle: number }>()
 		.innerRadius(inner)
 		.outerRadius(radius);
 	const path = ribbon_path(inner, em);
-	const influence = ({ source, target }: chord): influence => ({
-		from: rule(source.index),
-		to: rule(target.index),
-		value: values[places[source.index]][places[target.index]],
+	const drawn = (chord: Chords.chord): ribbon => ({
+		...chord.influence,
+		path: path(chord),
 	});
-	const drawn = (chord: chord): ribbon => {
-		const drawn = influence(chord);
-		return { ...drawn, path: path(chord, drawn.value) };
-	};
+	const rules = [...arcs];
 	const names = Ring.names(
-		chords.groups.map(({ index, startAngle, endAngle }) => ({
-			text: map.din_rules[rule(index)],
+		rules.map(([rule, { startAngle, endAngle }]) => ({
+			text: map.din_rules[rule],
 			angle: (startAngle + endAngle) / 2,
 			length: endAngle - startAngle,
 		})),
@@ -166,48 +146,44 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 		sheet,
 	);
 	return {
-		arcs: chords.groups.map((group, i) => ({
-			rule: rule(group.index),
-			path: String(shape(group)),
+		arcs: rules.map(([rule, arc], i) => ({
+			rule,
+			path: String(shape(arc)),
 			...names[i],
 		})),
 		ribbons: chords.slice(0, most_ribbons).map(drawn),
-		numbers: numbers(chords, influence, inner, sheet),
+		numbers: numbers(chords, inner, sheet),
 		of_rule: (one) =>
 			chords
-				.filter(
-					({ source, target }) =>
-						rule(source.index) === one || rule(target.index) === one,
-				)
+				.filter(({ influence: { from, to } }) => from === one || to === one)
 				.map(drawn),
 	};
 }
 
 /** Those that make more active end as arrows, the others bluntly. */
 function ribbon_path(radius: number, em: number) {
-	const arrow = D3_chord.ribbonArrow<chord, D3_chord.ChordSubgroup>()
+	const arrow = D3_chord.ribbonArrow<Chords.chord, Chords.arc>()
 		.sourceRadius(radius)
 		.targetRadius(radius - 0.2 * em)
 		.headRadius(0.8 * em);
-	const blunt = D3_chord.ribbon<chord, D3_chord.ChordSubgroup>()
+	const blunt = D3_chord.ribbon<Chords.chord, Chords.arc>()
 		.sourceRadius(radius)
 		.targetRadius(radius - 0.6 * em);
-	return (chord: chord, value: number): string =>
-		String(value > 0 ? arrow(chord) : blunt(chord));
+	return (chord: Chords.chord): string =>
+		String(chord.influence.value > 0 ? arrow(chord) : blunt(chord));
 }
 
 /** The greatest first, where no other one stands. */
 function numbers(
-	chords: readonly chord[],
-	influence: (chord: chord) => influence,
+	chords: readonly Chords.chord[],
 	radius: number,
 	{ em, width_of }: Sheet.t,
 ): t["numbers"] {
 	const placed: (t["numbers"][number] & { readonly width: number })[] = [];
-	for (const chord of chords) {
-		const { startAngle, endAngle } = chord.source;
+	for (const { influence, source } of chords) {
+		const { startAngle, endAngle } = source;
 		if ((endAngle - startAngle) * radius < em) break;
-		const { from, to, value } = influence(chord);
+		const { from, to, value } = influence;
 		const text = value_text(value);
 		const width = width_of(text);
 		const middle = (startAngle + endAngle) / 2;

@@ -364,7 +364,7 @@ export const trace_for_stories = (
 /** All results as a ZIP archive. */
 export const outputs = (
 	project: Project.t,
-): Promise<Manager.content | undefined> =>
+): Promise<Manager.content[number] | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_outputs_zip());
 
 /** As the run has written it. */
@@ -384,5 +384,5 @@ export const flux_map = (
 export const file_text = (
 	project: Project.t,
 	file: string | undefined,
-): Promise<readonly string[] | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_file_text(file));

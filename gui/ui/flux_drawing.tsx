@@ -6,6 +6,7 @@ import {
 	useSignal,
 } from "@preact/signals";
 import { useMemo } from "preact/hooks";
+import type * as Chords from "../../core/drawing/chords.ts";
 import * as Flux_layout from "../../core/drawing/flux_layout.ts";
 import * as Drawing_frame from "../../core/drawing/frame.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
@@ -185,7 +186,7 @@ function Flux_tip({
 	const is_left = layout.arcs.find((arc) => arc.rule === subject)?.is_left;
 	const list = (
 		title: string,
-		influences: readonly Flux_layout.influence[],
+		influences: readonly Chords.influence[],
 		other: "from" | "to",
 	) =>
 		influences.length > 0 && (
