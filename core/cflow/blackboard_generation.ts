@@ -92,7 +92,7 @@ export function value_after(
 }
 
 /** What is not said about a new agent. */
-export const value_at_birth = (
+const value_at_birth = (
 	{ first_facts, owners }: Story_trace.t,
 	fact: number,
 ): number =>

@@ -113,7 +113,7 @@ export const holds = (trace: t, value: number, asked: number): boolean =>
 		: value > free && (asked === bound || kind_of_link(trace, value) === asked);
 
 /** What to ask for if a bond to any site like this one will do. */
-export function kind_of_link(trace: t, link: number): number {
+function kind_of_link(trace: t, link: number): number {
 	const agent = trace.owners[link >> 1];
 	const site = (link - trace.first_facts[agent]) >> 1;
 	return kind(trace, { type: trace.types[agent], site });
