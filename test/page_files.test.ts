@@ -98,13 +98,22 @@ test("a browser without room says so until there is some", async () => {
 		kept: storage({}, 2000),
 	});
 	const [file] = project.files.value;
-	const said = (text: string) => {
-		State_file.set_content(project, file, text);
-		Drafts.write_all();
-		return State_error.errors(project).map(({ text }) => text);
-	};
-	expect(said("/".repeat(3000))).toEqual([expect.stringMatching(/no room/)]);
-	expect(said("//")).toEqual([]);
+	const said = () => State_error.errors(project).map(({ text }) => text);
+	State_file.set_content(project, file, "/".repeat(3000));
+	Drafts.write_all();
+	await expect.poll(said).toEqual([expect.stringMatching(/no room/)]);
+	State_file.set_content(project, file, "//");
+	Drafts.write_all();
+	await expect.poll(said).toEqual([]);
+});
+
+test("a project is back although an older program knew less of it", async () => {
+	const files = [{ name: "a.duvov", text: "%token: t", is_saved: true }];
+	const parameters = { seed: 7 };
+	const text = JSON.stringify({ id: "old", files, parameters });
+	const page = await open_page({ kept: storage({ "tolvappProject 1": text }) });
+	expect(texts(page)).toEqual([["old", [["a.duvov", "%token: t"]]]]);
+	expect(page.project.parameters.value).toMatchObject({ seed: 7 });
 });
 
 test("files keep names of their own, and texts have one kind of line end", async () => {

@@ -49,6 +49,23 @@ test("the window keeps what the page stores, and its page alone reaches the shel
 	await second.closed;
 });
 
+test("a browser that dies loses half a second of what was typed", async () => {
+	const editor = "document.querySelector('.cm-content')";
+	const first = await opened();
+	await expect.poll(() => first.value(`${editor} !== null`)).toBe(true);
+	await first.value(`${editor}.focus()`);
+	await first.value("document.execCommand('insertText', false, '// typed')");
+	await new Promise((resolve) => setTimeout(resolve, 1000));
+	first.send("Browser.crash").catch(() => {});
+	await first.closed;
+	const second = await opened();
+	await expect
+		.poll(() => second.value(`${editor}?.textContent`))
+		.toMatch("// typed");
+	second.close();
+	await second.closed;
+});
+
 test("the server answers only who asks for its own files by its own name", async () => {
 	const { server, port } = await Server.start({ folder: "build/page" });
 	const status = async (path: string, headers = {}) =>

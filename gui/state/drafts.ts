@@ -6,12 +6,12 @@
 import { effect } from "@preact/signals";
 import * as Json from "../../core/dataStructures/json.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
+import * as Disk from "./disk.ts";
 import * as Log from "./log.ts";
 import * as Parameters from "./parameters.ts";
 import * as Project from "./project.ts";
 import * as State_error from "./state_error.ts";
 import * as State_file from "./state_file.ts";
-import * as Storage from "./storage.ts";
 
 type file = {
 	readonly name: string;
@@ -28,10 +28,25 @@ type t = {
 	readonly intervention: string;
 };
 
-const codec = JsonUtil.open_record<t>({
+const no_file: file = {
+	name: "model.duvov",
+	text: "",
+	is_saved: false,
+	is_in_model: true,
+};
+
+const no_project = {
+	id: "project",
+	files: [],
+	current_file: undefined,
+	parameters: Parameters.of_model,
+	intervention: "",
+};
+
+const codec = JsonUtil.lasting_record<t>(no_project, {
 	id: JsonUtil.string,
 	files: JsonUtil.list(
-		JsonUtil.open_record<file>({
+		JsonUtil.lasting_record(no_file, {
 			name: JsonUtil.string,
 			text: JsonUtil.string,
 			is_saved: JsonUtil.bool,
@@ -103,7 +118,7 @@ function keep(project: Project.t, key: string): void {
 		clearTimeout(timer);
 		timer = undefined;
 		const text = Json.to_string(codec.to_json(draft(project)));
-		tell(project, Storage.write(key, text));
+		Disk.write(key, text).then((is_kept) => tell(project, is_kept));
 	};
 	const end_watch = effect(() => {
 		draft(project);
@@ -139,20 +154,23 @@ export function forget(project: Project.t): void {
 	if (entry === undefined) return;
 	entry.end();
 	entries.delete(project);
-	Storage.write(entry.key, undefined);
+	Disk.write(entry.key, undefined);
 }
 
 // Coming back
 
 /** The projects that are open in no other window, the newest first. */
 export async function restore(): Promise<readonly Project.t[]> {
-	const keys = Storage.keys()
+	await Disk.open();
+	const keys = (await Disk.keys())
 		.filter((key) => key.startsWith(prefix))
-		.sort();
-	const are_free = await Promise.all(keys.map(claim));
+		.toSorted();
+	const texts = await Promise.all(
+		keys.map(async (key) => ((await claim(key)) ? Disk.read(key) : undefined)),
+	);
 	const projects: Project.t[] = [];
 	keys.forEach((key, k) => {
-		const text = are_free[k] ? Storage.read(key) : undefined;
+		const text = texts[k];
 		if (text === undefined) return;
 		try {
 			const draft = codec.of_json(Json.of_string(text));
@@ -160,7 +178,7 @@ export async function restore(): Promise<readonly Project.t[]> {
 			const project = project_of(draft, taken);
 			// Each window that is opened beside others leaves one of these behind.
 			if (taken.includes(draft.id) && State_file.is_untouched(project)) {
-				Storage.write(key, undefined);
+				Disk.write(key, undefined);
 				return;
 			}
 			projects.push(project);
@@ -174,17 +192,23 @@ export async function restore(): Promise<readonly Project.t[]> {
 
 /**
  * Makes the entry that of this window, until the window is gone. Answers no if another one
- * has it; a page that is just being reloaded still has it for a moment.
+ * has it; a page that is just being reloaded or has just died still has it for a moment.
  */
-function claim(key: string): Promise<boolean> {
-	const locks = globalThis.navigator?.locks;
-	if (locks === undefined) return Promise.resolve(true);
-	return new Promise((resolve) => {
-		locks
-			.request(key, { signal: AbortSignal.timeout(500) }, () => {
-				resolve(true);
-				return new Promise(() => {});
-			})
-			.catch(() => resolve(false));
-	});
+async function claim(key: string): Promise<boolean> {
+	for (let tries = 1; !(await take(key)); tries++) {
+		if (tries === 10) return false;
+		await new Promise((resolve) => setTimeout(resolve, 50));
+	}
+	return true;
 }
+
+const take = (key: string): Promise<boolean> =>
+	new Promise((resolve) => {
+		const hold = (lock: Lock | null) => {
+			resolve(lock !== null);
+			return lock && new Promise(() => {});
+		};
+		// Only pages from a safe place have locks.
+		if (!navigator.locks) resolve(true);
+		else navigator.locks.request(key, { ifAvailable: true }, hold);
+	});
