@@ -192,6 +192,18 @@ export const model_files = (files: readonly file[]): readonly file[] =>
 export const model_texts = (files: readonly file[]): readonly string[] =>
 	model_files(files).map(({ text }) => text.value);
 
+/** Whether the model still consists of these texts. */
+export function has_texts(
+	files: readonly file[],
+	texts: readonly string[],
+): boolean {
+	const present = model_texts(files);
+	return (
+		present.length === texts.length &&
+		present.every((text, k) => text === texts[k])
+	);
+}
+
 export function create(id: string, parameters: Parameters.t): t {
 	const files = signal<readonly file[]>([]);
 	const run_texts = signal<readonly string[] | undefined>(undefined);
@@ -218,15 +230,11 @@ export function create(id: string, parameters: Parameters.t): t {
 		parameters: signal(parameters),
 		run: signal(no_run),
 		run_texts,
-		is_run_outdated: computed(() => {
-			const texts = run_texts.value;
-			if (texts === undefined) return false;
-			const present = model_texts(files.value);
-			return (
-				present.length !== texts.length ||
-				present.some((text, k) => text !== texts[k])
-			);
-		}),
+		is_run_outdated: computed(
+			() =>
+				run_texts.value !== undefined &&
+				!has_texts(files.value, run_texts.value),
+		),
 		next_pause_condition: signal(""),
 		intervention: signal(""),
 		tab: signal("Editor"),

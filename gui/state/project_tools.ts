@@ -175,6 +175,12 @@ async function receive(
 	return answer.kind === "Ok" && refused.length === 0;
 }
 
+/** The texts of the model that a run takes now: more may have been typed since. */
+export const compiled_texts = ({ tools }: Project.t): readonly string[] =>
+	[...tools.copy.values()]
+		.sort((a, b) => a.position - b.position)
+		.map(({ text = "" }) => text);
+
 /** After a refusal, only the manager knows which files it has. All get their text anew. */
 async function look_at_copy(
 	{ copy }: Project.tools,

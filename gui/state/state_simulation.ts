@@ -83,24 +83,27 @@ export function limit(condition: string): {
 
 /**
  * Compiles the present text and starts a run of it, which is shown in the plot. If the
- * text has mistakes, the first of them is shown instead, and the last run stays.
+ * text has mistakes, the first of them is shown instead, and the last run stays. Who goes
+ * on typing meanwhile stays where they are.
  */
 export async function start_simulation(project: Project.t): Promise<void> {
 	const last = project.run.peek();
 	if (is_under_way(last)) return;
 	const is_newest = Latest.begin(project.tools.commands);
+	const texts = Project.model_texts(project.files.peek());
+	const is_waited_for = () => Project.has_texts(project.files.peek(), texts);
 	change(project, { state: "Starting" });
 	const is_compiled = await Project_tools.compile(project);
 	if (!is_newest()) return;
 	if (!is_compiled) {
 		project.run.value = last;
-		State_error.go_to_first_mistake(project);
+		if (is_waited_for()) State_error.go_to_first_mistake(project);
 		return;
 	}
-	const texts = Project.model_texts(project.files.peek());
+	const run_texts = Project_tools.compiled_texts(project);
 	const parameters = project.parameters.peek();
 	const condition = pause_condition(project);
-	const started = await ask(project, (manager) =>
+	const started = await Project_tools.ask(project, (manager) =>
 		manager.simulation_start({
 			simulation_plot_period: parameters.plot_period,
 			simulation_pause_condition: condition,
@@ -108,26 +111,26 @@ export async function start_simulation(project: Project.t): Promise<void> {
 			simulation_store_trace: parameters.store_trace,
 		}),
 	);
-	if (!is_newest()) {
-		// The person has stopped it before it began.
-		if (started.kind === "Ok")
-			await ask(project, (manager) => manager.simulation_stop());
-	} else if (started.kind === "Error") project.run.value = last;
-	else {
-		batch(() => {
-			project.run.value = {
-				...Project.no_run,
-				state: "Running",
-				seed: started.value.simulation_artifact_simulation_seed,
-				has_trace: parameters.store_trace,
-				pause_condition: condition,
-			};
-			project.run_texts.value = texts;
-			project.plot.value = undefined;
-			project.tab.value = "Plot";
-		});
-		follow(project);
+	if (!is_newest()) return;
+	if (started.kind === "Error") {
+		project.run.value = last;
+		State_error.set_errors(project, "run", started.error);
+		return;
 	}
+	batch(() => {
+		project.run.value = {
+			...Project.no_run,
+			state: "Running",
+			seed: started.value.simulation_artifact_simulation_seed,
+			has_trace: parameters.store_trace,
+			pause_condition: condition,
+		};
+		project.run_texts.value = run_texts;
+		project.plot.value = undefined;
+		State_error.set_errors(project, "run", []);
+		if (is_waited_for()) project.tab.value = "Plot";
+	});
+	follow(project);
 }
 
 const is_under_way = ({ state }: Project.run): boolean =>
@@ -161,8 +164,11 @@ export async function stop_simulation(project: Project.t): Promise<void> {
 	const run = project.run.peek();
 	if (!is_under_way(run)) return;
 	if (run.state === "Starting") {
+		// It may not have begun, and then the last run stays as it is.
+		const is_newest = Latest.begin(project.tools.commands);
 		change(project, { state: "Ended" });
-		follow(project);
+		await Project_tools.ask(project, (manager) => manager.simulation_stop());
+		if (is_newest()) follow(project);
 	} else
 		await command(project, { state: "Ended" }, (manager) =>
 			manager.simulation_stop(),

@@ -32,7 +32,7 @@ export function Editor_menu_file({ project }: { project: Project.t }) {
 				name="Files"
 				label={
 					<>
-						{current?.name ?? "Files"}
+						<span class="cut">{current?.name ?? "Files"}</span>
 						<Icon shape="down" />
 					</>
 				}
