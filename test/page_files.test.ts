@@ -132,6 +132,24 @@ test("files keep names of their own, and texts have one kind of line end", async
 	expect(project.current_file.value?.name).toBe("a-2.duvov");
 });
 
+test("files in an older encoding lose nothing, and one that is gone leaves the others", async () => {
+	const { State_error, State_file, project } = await open_page();
+	const file = (name: string, text: string) => ({
+		name,
+		read: async () => Uint8Array.from(Buffer.from(text, "latin1")).buffer,
+	});
+	const gone = { name: "b", read: () => Promise.reject(new Error("gone")) };
+	const files = [file("a", "// 5 \xb5M"), gone, file("c", "// \xc2\xb5")];
+	await State_file.open_files(project, files);
+	expect(project.files.value.map(({ text }) => text.value)).toEqual([
+		"// 5 µM",
+		"// µ",
+	]);
+	expect(State_error.errors(project)).toEqual([
+		{ severity: "error", text: expect.stringMatching(/^b can't.*gone/) },
+	]);
+});
+
 test("each window has projects of its own; the next start brings back all", async () => {
 	const browser = { kept: storage(), held: new Set<string>() };
 	for (const typed of ["// first", "// second", undefined]) {

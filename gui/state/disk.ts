@@ -1,11 +1,12 @@
 /**
- * Texts that must outlive the browser itself. Each is on the disk once its write has
- * answered; what `Storage` takes may get there a minute later.
+ * What must outlive the browser itself. It is on the disk once its write has answered;
+ * what `Storage` takes may get there a minute later.
  */
+import * as Json from "../../core/dataStructures/json.ts";
 import * as Log from "./log.ts";
 import * as Storage from "./storage.ts";
 
-const texts = "texts";
+const kept = "kept";
 
 /** A browser that has no database may still have a storage. */
 let database: IDBDatabase | undefined;
@@ -20,7 +21,7 @@ const answer = <Value>(request: IDBRequest<Value>): Promise<Value> =>
 export async function open(): Promise<void> {
 	try {
 		const request = indexedDB.open("duvov");
-		request.onupgradeneeded = () => request.result.createObjectStore(texts);
+		request.onupgradeneeded = () => request.result.createObjectStore(kept);
 		database = await answer(request);
 	} catch (error) {
 		Log.warn("The browser's database can't be used", error);
@@ -28,34 +29,40 @@ export async function open(): Promise<void> {
 }
 
 const reading = (database: IDBDatabase): IDBObjectStore =>
-	database.transaction(texts).objectStore(texts);
+	database.transaction(kept).objectStore(kept);
 
 export async function keys(): Promise<readonly string[]> {
 	if (database === undefined) return Storage.keys();
 	return (await answer(reading(database).getAllKeys())).map(String);
 }
 
-export const read = async (key: string): Promise<string | undefined> =>
-	database === undefined
-		? Storage.read(key)
-		: answer(reading(database).get(key));
+export async function read(key: string): Promise<Json.t | undefined> {
+	if (database !== undefined) return answer(reading(database).get(key));
+	const text = Storage.read(key);
+	return text === undefined ? text : Json.of_string(text);
+}
 
 /**
- * Without a text, nothing is kept any longer. Answers whether that has worked; a page that
+ * Without a value, nothing is kept any longer. Answers whether that has worked; a page that
  * is about to go need not wait for it.
  */
 export async function write(
 	key: string,
-	text: string | undefined,
+	value: Json.t | undefined,
 ): Promise<boolean> {
-	if (database === undefined) return Storage.write(key, text);
+	if (database === undefined)
+		return Storage.write(
+			key,
+			value === undefined ? value : Json.to_string(value),
+		);
 	try {
-		const writing = database.transaction(texts, "readwrite", {
+		const writing = database.transaction(kept, "readwrite", {
 			durability: "strict",
 		});
-		const store = writing.objectStore(texts);
-		if (text === undefined) store.delete(key);
-		else store.put(text, key);
+		const store = writing.objectStore(kept);
+		// Copies of objects are made much faster than texts.
+		if (value === undefined) store.delete(key);
+		else store.put(value, key);
 		writing.commit();
 		await new Promise((resolve, reject) => {
 			writing.oncomplete = resolve;

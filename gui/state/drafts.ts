@@ -4,7 +4,6 @@
  * window: a second window neither shows nor overwrites what is open in the first.
  */
 import { effect } from "@preact/signals";
-import * as Json from "../../core/dataStructures/json.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
 import * as Disk from "./disk.ts";
 import * as Log from "./log.ts";
@@ -117,8 +116,9 @@ function keep(project: Project.t, key: string): void {
 		if (timer === undefined) return;
 		clearTimeout(timer);
 		timer = undefined;
-		const text = Json.to_string(codec.to_json(draft(project)));
-		Disk.write(key, text).then((is_kept) => tell(project, is_kept));
+		Disk.write(key, codec.to_json(draft(project))).then((is_kept) =>
+			tell(project, is_kept),
+		);
 	};
 	const end_watch = effect(() => {
 		draft(project);
@@ -165,28 +165,25 @@ export async function restore(): Promise<readonly Project.t[]> {
 	const keys = (await Disk.keys())
 		.filter((key) => key.startsWith(prefix))
 		.toSorted();
-	const texts = await Promise.all(
-		keys.map(async (key) => ((await claim(key)) ? Disk.read(key) : undefined)),
-	);
+	const are_free = await Promise.all(keys.map(claim));
 	const projects: Project.t[] = [];
-	keys.forEach((key, k) => {
-		const text = texts[k];
-		if (text === undefined) return;
+	for (const key of keys.filter((_, k) => are_free[k]))
 		try {
-			const draft = codec.of_json(Json.of_string(text));
+			const json = await Disk.read(key);
+			if (json === undefined) continue;
+			const draft = codec.of_json(json);
 			const taken = projects.map(({ id }) => id);
 			const project = project_of(draft, taken);
 			// Each window that is opened beside others leaves one of these behind.
 			if (taken.includes(draft.id) && State_file.is_untouched(project)) {
 				Disk.write(key, undefined);
-				return;
+				continue;
 			}
 			projects.push(project);
 			keep(project, key);
 		} catch (error) {
 			Log.error(`The project under "${key}" can't be read`, error);
 		}
-	});
 	return projects.reverse();
 }
 

@@ -44,28 +44,61 @@ export function create_file(
 	return file;
 }
 
-/** Opens the model files at these addresses; the messages tell which can't be had. */
-export async function load_models(
+/** Opens files that have still to be read; the messages tell which can't be had. */
+export async function open_files(
 	project: Project.t,
-	addresses: readonly string[],
+	files: readonly {
+		readonly name: string;
+		readonly read: () => Promise<ArrayBuffer>;
+	}[],
 ): Promise<void> {
 	const messages: Result_util.message[] = [];
-	for (const address of addresses)
+	for (const { name, read } of files)
 		try {
-			const response = await fetch(address);
-			if (!response.ok) throw new Error(`status ${response.status}`);
-			create_file(project, name_of(address), await response.text());
+			create_file(project, name, decoded(await read()));
 		} catch (error) {
-			const text = `The model at ${address} can't be opened: ${error}`;
+			const text = `${name} can't be opened: ${error}`;
 			messages.push({ severity: "error", text });
 		}
 	State_error.set_errors(project, "files", messages);
 }
 
+/** Older files may be in another encoding; then each byte is a character, and none is lost. */
+function decoded(bytes: ArrayBuffer): string {
+	try {
+		return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+	} catch {
+		return new TextDecoder("latin1").decode(bytes);
+	}
+}
+
+/** Opens the model files at these addresses. */
+export const load_models = (
+	project: Project.t,
+	addresses: readonly string[],
+): Promise<void> =>
+	open_files(
+		project,
+		addresses.map((address) => ({
+			name: name_of(address),
+			read: async () => {
+				const response = await fetch(address);
+				if (!response.ok) throw new Error(`status ${response.status}`);
+				return response.arrayBuffer();
+			},
+		})),
+	);
+
 /** The last part of the path. */
 export function name_of(address: string): string {
 	const { pathname } = new URL(address, "http://localhost");
-	return decodeURIComponent(pathname.split("/").at(-1) ?? "") || "model.duvov";
+	const name = pathname.split("/").at(-1) || "model.duvov";
+	try {
+		return decodeURIComponent(name);
+	} catch {
+		// The sign of a code may stand for itself.
+		return name;
+	}
 }
 
 export function select_file(project: Project.t, file: Project.file): void {

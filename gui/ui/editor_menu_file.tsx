@@ -160,11 +160,13 @@ function More({ project, close }: { project: Project.t; close: () => void }) {
 				type="file"
 				hidden
 				multiple
-				onChange={async ({ currentTarget: { files } }) => {
-					const chosen = [...(files ?? [])];
+				onChange={({ currentTarget: { files } }) => {
+					const chosen = [...(files ?? [])].map((file) => ({
+						name: file.name,
+						read: () => file.arrayBuffer(),
+					}));
 					close();
-					for (const file of chosen)
-						State_file.create_file(project, file.name, await file.text());
+					State_file.open_files(project, chosen);
 				}}
 			/>
 			<button
