@@ -15,16 +15,42 @@ const program = (name: string, source: string): EnvironmentOptions => ({
 	},
 });
 
+/** Goes into the pages that programs write, so it is built before them. */
+const script_of_pages: EnvironmentOptions = {
+	consumer: "client",
+	build: {
+		outDir: "build",
+		emptyOutDir: false,
+		rollupOptions: {
+			input: { flux_page: "gui/flux_page.tsx" },
+			output: { entryFileNames: "[name].js", format: "iife" },
+		},
+	},
+};
+
 /** One build makes the page with its workers, and the programs that people start. */
 export default defineConfig({
 	builder: {},
 	environments: {
+		pages: script_of_pages,
 		// The page comes from the disk, so it may as well come in one piece.
-		client: { build: { outDir: "build/page", chunkSizeWarningLimit: 4000 } },
+		client: {
+			build: {
+				outDir: "build/page",
+				chunkSizeWarningLimit: 4000,
+				license: { fileName: "licences.txt" },
+			},
+		},
 		window: program("window", "app/window.ts"),
 		simulate: program("simulate", "app/simulate.ts"),
+		duvovSwitchman: program("duvovSwitchman", "app/duvovSwitchman.ts"),
+		vezova: program("vezova", "app/vezova.ts"),
 		bench: program("bench", "bench/main.ts"),
 	},
 	// Some tests read or compute a great deal, and the machine may be busy.
-	test: { testTimeout: 60_000, globalSetup: "test/build.ts" },
+	test: {
+		testTimeout: 60_000,
+		expect: { poll: { timeout: 20_000 } },
+		globalSetup: "test/build.ts",
+	},
 });

@@ -89,6 +89,16 @@ test.each([
 	expect(Dezad_uzizovo.modification(model, apply)).toBe(`$APPLY 3 ${text}`);
 });
 
+test.each([
+	"alarm 1 do $ADD 2 K(s[.]);",
+	"|K()| > 3 do $DEL 1 K(s[.]); $STOP; repeat [true]",
+	"alarm 2 [T] > 3 do $APPLY 2 S(x{u/p}); $PLOTENTRY;",
+])("an intervention has the name that its author knows: %s", async (text) => {
+	const model = await compiled(`${base}%mod: ${text}`);
+	const [one] = model.interventions;
+	expect(Dezad_uzizovo.name_of_perturbation(model, one)).toBe(text);
+});
+
 test("the compiled rules of a model are a model that compiles to the same rules", async () => {
 	const open = `${base}
 B(x[_/.]) @ 1 {2}

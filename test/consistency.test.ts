@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import * as Loc from "../core/dataStructures/loc.ts";
 import * as Nbr from "../core/dataStructures/nbr.ts";
-import * as Random_tree from "../core/dataStructures/random_tree.ts";
+import * as Random_groups from "../core/dataStructures/random_groups.ts";
 import * as Graph_state from "../core/simulation/graph_state.ts";
 import * as Instances from "../core/simulation/instances.ts";
 import * as Roots from "../core/simulation/roots.ts";
@@ -16,6 +16,8 @@ import * as Species from "../core/site_graphs/species.ts";
 import * as User_graph from "../core/site_graphs/user_graph.ts";
 import * as Pattern_decompiler from "../core/terms/pattern_decompiler.ts";
 import { begin, compiled, go_on, run, steps } from "./run.ts";
+
+const substrates = Array.from({ length: 20 }, (_, i) => `S${i}`);
 
 /** Models that change their mixture in every way there is. */
 const models = {
@@ -57,6 +59,22 @@ const models = {
 		M(s{p/u}), M(s{p}) | 0.1 t @ 0.01 {1 : 1 + |t|}
 		| 0.2 t @ 2
 		M(s{u/p}), M(s{p}) @ 0.01 {1 : 1 + [int] [T] [mod] 4}`,
+	"an enzyme comes and goes, and all its substrates follow": `
+		%agent: E(x)
+		%init: 2 E()
+		E()- @ 5
+		E()+ @ 5
+		%var: 'each' 1 / |E(x[.])|
+		${substrates
+			.map(
+				(name, i) => `
+		%agent: ${name}(y, s{u p})
+		%init: 3 ${name}()
+		E(x[.]), ${name}(y[.]) -> E(x[1]), ${name}(y[1]) @ ${["0.1", "'each'", "0.2 {3}"][i % 3]}
+		E(x[1/.]), ${name}(y[1/.], s{#/p}) @ 1
+		E(x[.]), ${name}(s{p/u}) @ 0.1 {${i}}`,
+			)
+			.join("")}`,
 	"rates follow variables and tokens": `
 		%agent: A(x{u p})
 		%token: t
@@ -95,7 +113,7 @@ function check({ graph }: run): void {
 			(product, pattern) => product * Roots.number(roots, pattern),
 			1,
 		);
-		expect(Random_tree.find(activities.activity_tree, 2 * rule)).toBeCloseTo(
+		expect(Random_groups.find(activities.activity_tree, 2 * rule)).toBeCloseTo(
 			instances === 0 ? 0 : instances * value(rate),
 		);
 		if (unary_rate === undefined) return;
@@ -106,7 +124,7 @@ function check({ graph }: run): void {
 			if (distance(edges, images, places) <= (far ?? Number.MAX_VALUE))
 				within++;
 		});
-		const activity = Random_tree.find(activities.activity_tree, 2 * rule + 1);
+		const activity = Random_groups.find(activities.activity_tree, 2 * rule + 1);
 		const expected = within * value(Loc.value(unary_rate.rate));
 		// Pairs that share an agent may be counted where there is no greatest distance.
 		if (far === undefined) expect(activity).toBeGreaterThanOrEqual(expected);
@@ -178,7 +196,10 @@ test.each([1, 2, 3])(
 			let activity = 0;
 			rules.rules.forEach(({ syntactic_rule }, rule) => {
 				if (syntactic_rule === 1)
-					activity += Random_tree.find(activities.activity_tree, 2 * rule + 1);
+					activity += Random_groups.find(
+						activities.activity_tree,
+						2 * rule + 1,
+					);
 			});
 			expect(activity).toBeCloseTo(near);
 			seen += near;

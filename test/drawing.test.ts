@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import * as IntCollection from "../core/dataStructures/intCollection.ts";
+import * as Random_groups from "../core/dataStructures/random_groups.ts";
 import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Random_tree from "../core/dataStructures/random_tree.ts";
 import * as ValMap from "../core/dataStructures/valMap.ts";
@@ -100,6 +101,62 @@ describe("a tree of weights", () => {
 		expect(Random_tree.total(tree)).toBe(3);
 		expect(Random_tree.total(Random_tree.create(0))).toBe(0);
 	});
+});
+
+test("weights with a common factor are drawn like all others", () => {
+	const state = Random_state.make(2);
+	const groups = [
+		[1, 3, 4],
+		[6, 2],
+	];
+	const all = Random_groups.create(8, groups);
+	const weights = new Array<number>(8).fill(0);
+	const factors = [0, 0];
+	const real = (id: number): number => {
+		const group = groups.findIndex((ids) => ids.includes(id));
+		const factor = factors[group] ?? 1;
+		return factor === 0 ? 0 : factor * weights[id];
+	};
+	for (let round = 0; round < 300; round++) {
+		const id = Random_state.int(state, 8);
+		weights[id] = [0, 1, 2, 3, 4, Number.POSITIVE_INFINITY][
+			Random_state.int(state, round % 100 < 50 ? 5 : 6)
+		];
+		if (groups.flat().includes(id))
+			Random_groups.add_share(all, id, weights[id]);
+		else Random_groups.add(all, id, weights[id]);
+		factors[round % 2] = Random_state.int(state, 3);
+		factors.forEach((factor, group) => {
+			Random_groups.set_factor(all, group, factor);
+		});
+		const expected = weights.map((_, id) => real(id));
+		const total = sum(expected);
+		expect(Random_groups.total(all)).toBe(total);
+		expect(
+			expected.map((_, id) =>
+				Random_groups.is_infinite(all, id)
+					? Number.POSITIVE_INFINITY
+					: Random_groups.find(all, id),
+			),
+		).toEqual(expected);
+		if (total === 0) continue;
+		const draws = 400;
+		const hits = expected.map(() => 0);
+		for (let i = 0; i < draws; i++) hits[Random_groups.random(all, state)]++;
+		const heaviest = Math.max(...expected);
+		const share = (weight: number): number => {
+			if (heaviest < Number.POSITIVE_INFINITY) return weight / total;
+			return weight === heaviest
+				? 1 / expected.filter((other) => other === heaviest).length
+				: 0;
+		};
+		expected.forEach((weight, id) => {
+			const mean = draws * share(weight);
+			expect(Math.abs(hits[id] - mean)).toBeLessThanOrEqual(
+				5 * Math.sqrt(mean * (1 - share(weight))),
+			);
+		});
+	}
 });
 
 test("a map of weights draws each key as often as it weighs", () => {

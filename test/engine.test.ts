@@ -410,6 +410,26 @@ test("patterns that come up later are counted from then on", async () => {
 	).toBe(true);
 });
 
+test("the changes that an event makes to all activities are told, shared or not", async () => {
+	const rules = Array.from(
+		{ length: 40 },
+		(_, i) => `'r${i}' A(s{u/p}), A(x[.]) @ ${i}\nA(s{p/u}) @ 1\n`,
+	);
+	const text = `${agents}${rules.join("")}%init: 20 A()`;
+	const told = await begin(await compiled(text), {
+		events: 50,
+		with_delta_activities: true,
+	});
+	let activity = Activities.activity(told.graph);
+	go_on(told, () => {
+		for (const { changes } of all(told, "DeltaActivities"))
+			for (const { before, after } of changes) activity += after - before;
+		expect(activity).toBeCloseTo(Activities.activity(told.graph));
+		told.reported.length = 0;
+		return false;
+	});
+});
+
 test("every rule follows a pattern that a hundred others read too", async () => {
 	const rules = Array.from(
 		{ length: 100 },

@@ -79,6 +79,24 @@ const cases: readonly {
 		),
 	},
 	{
+		what: "competition of many substrates for one enzyme",
+		model: `%agent: E(x)
+			%init: 3 E()
+			${Array.from(
+				{ length: 20 },
+				(_, i) => `%agent: S${i}(y)
+				%init: 1 S${i}()
+				E(x[.]), S${i}(y[.]) <-> E(x[1]), S${i}(y[1]) @ 0.05, 1`,
+			).join("\n")}
+			%plot: |E(x[_])|`,
+		states: 4,
+		first: 0,
+		moves: up_and_down(
+			(n) => 0.05 * (3 - n) * (20 - n),
+			(n) => n,
+		),
+	},
+	{
 		what: "birth and death",
 		model: `%agent: A()
 			%init: 3 A()

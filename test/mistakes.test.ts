@@ -4,8 +4,10 @@ import * as Named_model from "../core/compiler/named_model.ts";
 import * as ExceptionDefn from "../core/dataStructures/exceptionDefn.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
 
-/** The lines of the mistakes, in the order in which they are told. */
-async function mistakes(...texts: string[]): Promise<readonly string[]> {
+/** The mistakes in the order in which they are told. */
+async function found(
+	...texts: string[]
+): Promise<readonly ExceptionDefn.located[]> {
 	const files = texts.map((text, i) => ({ name: `${i}`, text }));
 	const { ast, messages } = Model_text.read(files);
 	expect(messages).toEqual([]);
@@ -18,10 +20,16 @@ async function mistakes(...texts: string[]): Promise<readonly string[]> {
 	} catch (error) {
 		return ExceptionDefn.all_of(error).map((one) => {
 			if (!ExceptionDefn.is_located(one)) throw error;
-			return `${one.range.file}:${one.range.from.line}`;
+			return one;
 		});
 	}
 }
+
+/** Their lines. */
+const mistakes = async (...texts: string[]): Promise<readonly string[]> =>
+	(await found(...texts)).map(
+		({ range: { file, from } }) => `${file}:${from.line}`,
+	);
 
 const agents = "%agent: A(x{u p}, y)\n%agent: B(y)\n";
 
@@ -66,4 +74,14 @@ test("mistakes of several files come in the order of the files", async () => {
 		"1:1",
 		"1:2",
 	]);
+});
+
+test("a repeated name tells where it was declared, and its use makes no mistake", async () => {
+	const [other, same, ...more] = await found(
+		agents,
+		"%agent: A(z)\n%token: t\n%token: t\nA(z) @ 1",
+	);
+	expect(other.message).toBe("'A' is already declared in line 1 of 0");
+	expect(same.message).toBe("'t' is already declared in line 2");
+	expect(more).toEqual([]);
 });

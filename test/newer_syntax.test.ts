@@ -434,7 +434,11 @@ test.each([
 		`${missing} a number, and this is a condition`,
 	],
 	["%plot: |A()| >= 2 ? 1 : 0", "13-15", "Only counters have '>='. Instead"],
-	["%plot: 1 ? 2 : 3", "7-8", `${missing} a condition, and this is a number`],
+	[
+		"%plot: 1 ? 2 : 3",
+		"7-8",
+		`${missing} a condition as in [T] > 5, and this is a number`,
+	],
 	[
 		"%mod: 1 = 1 do atp = 3",
 		"19-20",

@@ -70,9 +70,8 @@ test("in the graph of a flux map there is an arrow for each influence", () => {
 
 test("no name of a rule runs as a script in the page of a flux map", () => {
 	const page = text_of((sink) => Flux_page.print_html_din(flux_map, sink));
-	expect(page.match(/<\/script>/g)).toHaveLength(1);
-	expect(page).toContain("map.setFlux({");
-	expect(page).not.toMatch(/src=/);
+	expect(page.match(/<\/script>/g)).toHaveLength(2);
+	expect(page.match(/<script src|<!--/g)).toBeNull();
 });
 
 test("a snapshot without tokens says so in every form", () => {

@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { browser } from "./browser.ts";
 
@@ -36,7 +36,7 @@ test("a run is started, paused, changed, continued and stopped", async () => {
 	const page = await open();
 	await page.getByLabel("Pause when").fill("[T] > 1e9");
 	await button(page, "Start").click();
-	expect(await selected_tabs(page, "Views")).toEqual(["Plot"]);
+	await expect.poll(() => selected_tabs(page, "Views")).toEqual(["Plot"]);
 	// The same place on the page goes on and off, for the keyboard as for the mouse.
 	await button(page, "Pause").waitFor();
 	await page.keyboard.press("Enter");
@@ -49,7 +49,7 @@ test("a run is started, paused, changed, continued and stopped", async () => {
 	await expect_selection(page, "Nobody");
 	await intervention.fill("$ADD 50 A()");
 	await button(page, "Apply").click();
-	await status.getByText("has been changed").waitFor();
+	await status.getByText("Done: $ADD 50 A()").waitFor();
 
 	await button(page, "Continue").click();
 	expect(await intervention.isDisabled()).toBe(true);
@@ -175,6 +175,25 @@ test("a simulator that dies takes nothing with it but its run", async () => {
 	await button(page, "Start").click();
 	await button(page, "Pause").waitFor();
 	await page.getByText("No mistakes").waitFor();
+});
+
+test("neither a long name nor a changed model breaks a row of controls", async () => {
+	const page = await open();
+	const model = `%init: 1 A()\n%obs: '${"a long name ".repeat(5)}' |A()|\n%agent: A()`;
+	await new_project(page, "long", model);
+	await button(page, "Start").click();
+	const middle = async (control: Locator) => {
+		const box = await control.boundingBox();
+		return box && Math.round(box.y + box.height / 2);
+	};
+	const last = await middle(button(page, "Export"));
+	expect(last).toBe(await middle(page.getByLabel("Across")));
+	await tab(page, "Editor").click();
+	await page.getByRole("textbox", { name: "long.duvov" }).press("Enter");
+	await page.getByText("Still the old model").waitFor();
+	expect(await middle(page.getByText("productive"))).toBe(
+		await middle(button(page, "Continue")),
+	);
 });
 
 test("twenty projects fit into the window", async () => {

@@ -72,6 +72,10 @@ test("the model is read five seconds after a letter, and one after a line or wit
 	};
 	expect(await pause("%token: a")).toBe(5);
 	expect(await pause("%token: a\n", true)).toBe(1);
+	expect(project.is_read.value).toBe(true);
+	State_file.set_content(project, file, "%token");
+	// Nobody knows yet whether it has mistakes.
+	expect(project.is_read.value).toBe(false);
 	expect(await pause("%token")).toBe(5);
 	expect(State_error.has_errors(project)).toBe(true);
 	expect(await pause("%token: a")).toBe(1);

@@ -91,6 +91,8 @@ test("a run pauses, goes on for twice the time, and ends", async () => {
 	expect(project.next_pause_condition.value).toBe("");
 	Object.assign(run, { rest: { kind: "Ended", reason: "Nothing can happen" } });
 	await becomes(project, { state: "Ended", reason: "Nothing can happen" });
+	// Something may happen again once the run is changed.
+	expect(page.can_be_changed(project.run.value)).toBe(true);
 });
 
 test("a run is looked at once a second, whatever has been clicked, until it rests", async () => {
@@ -136,6 +138,40 @@ test("a run is looked at once a second, whatever has been clicked, until it rest
 	expect(project.plot.value?.plot_series).toEqual([[0, 3000]]);
 });
 
+test("the newest snapshot is shown unless another is chosen, and each is read once", async () => {
+	const { project, run, tools, State_ui, ...page } = await running();
+	const State_results = await import("../gui/state/state_results.ts");
+	const unseen = () => State_results.counts(project, "Snapshots").unseen;
+	const shows = (event: number) =>
+		vi.waitFor(() =>
+			expect(project.results.value.Snapshots.current?.content.event).toBe(
+				event,
+			),
+		);
+	run.snapshots = ["1"];
+	await vi.waitFor(() => expect(unseen()).toBe(1));
+	expect(count(tools[0].asked, "simulation_catalog_snapshot")).toBe(0);
+	State_ui.show_tab(project, "Snapshots");
+	await shows(1);
+	expect(unseen()).toBe(0);
+	run.snapshots = ["2", "1"];
+	await shows(2);
+	State_results.choose(project, "Snapshots", "1");
+	await shows(1);
+	run.snapshots = ["3", "2", "1"];
+	await vi.waitFor(() =>
+		expect(project.results.value.Snapshots.names.length).toBe(3),
+	);
+	await shows(1);
+	expect(count(tools[0].asked, "simulation_detail_snapshot")).toBe(3);
+
+	run.rest = { kind: "Ended", reason: "" };
+	await becomes(project, { state: "Ended" });
+	await page.start_simulation(project);
+	expect(project.results.value.Snapshots.current).toBeUndefined();
+	expect(unseen()).toBe(0);
+});
+
 test("what is refused changes nothing, and its mistake is in the field", async () => {
 	const { project, tools, State_error, ...page } = await running();
 	const [{ refuse }] = tools;
@@ -167,6 +203,7 @@ test("what is refused changes nothing, and its mistake is in the field", async (
 	});
 	await page.stop_simulation(project);
 	await becomes(project, { state: "Ended", reason: "Stopped" });
+	expect(page.can_be_changed(project.run.value)).toBe(false);
 	refuse("simulation_start");
 	await page.start_simulation(project);
 	expect(project.run.value).toMatchObject({
@@ -249,3 +286,18 @@ test.each([
 		expect(State_simulation.proposed_plot_period(project)).toBe(period);
 	},
 );
+
+test("of many projects, the last ones and those with a run keep their tools", async () => {
+	const { project, tools, State_project, ...page } = await running();
+	for (const id of ["a", "b", "c", "d", "e"]) State_project.add_project(id);
+	const has_tools = () =>
+		State_project.catalog.value.map(({ tools }) => tools.manager !== undefined);
+	expect(has_tools()).toEqual([true, true, true, true, false, true]);
+	// Who comes back finds everything as it was.
+	const first = State_project.add_project("a");
+	expect(first.is_compiling.value).toBe(true);
+	await page.start_simulation(first);
+	expect(first.run.value.state).toBe("Running");
+	expect(project.run.value.state).toBe("Running");
+	expect(count(tools[0].asked, "terminate")).toBe(0);
+});

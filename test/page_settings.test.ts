@@ -70,10 +70,14 @@ test("the page opens the models of its address, and after a reload what became o
 	];
 	const address = `?${new URLSearchParams(addresses.map((one) => ["model", one]))}`;
 	const kept = storage();
-	const { project, Drafts, State_error, State_file } = await open_page({
+	const { project, tools, Drafts, State_error, State_file } = await open_page({
 		kept,
 		address,
 	});
+	// Once for the empty project, and once for all files.
+	expect(
+		tools[0].asked.filter((name) => name === "project_parse"),
+	).toHaveLength(2);
 	expect(project.id).toBe("cell a");
 	expect(
 		project.files.value.map(({ name, text }) => [name, text.value]),

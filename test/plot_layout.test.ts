@@ -4,9 +4,10 @@ import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Axis from "../core/drawing/axis.ts";
 import * as Label_places from "../core/drawing/label_places.ts";
 import * as Plot_layout from "../core/drawing/plot_layout.ts";
+import type * as Sheet from "../core/drawing/sheet.ts";
 import type * as Plot from "../core/simulation/plot.ts";
 
-const sheet: Plot_layout.sheet = {
+const sheet: Sheet.t = {
 	width: 1000,
 	height: 500,
 	em: 10,
@@ -90,6 +91,35 @@ describe("a curve", () => {
 		expect(pieces(series[0].line)).toEqual(expected);
 		expect(series[0].name.text).toBe("a");
 	});
+
+	test.each([1, 300])(
+		"with more points than can be seen keeps its peaks and gaps, beside %d others",
+		(others) => {
+			const peaks = new Map<number, number | undefined>([
+				[3333, 100],
+				[5000, undefined],
+				[7777, -100],
+				[9999, 50],
+			]);
+			const lines = Array.from({ length: 10_000 }, (_, time) => [
+				time,
+				peaks.has(time) ? peaks.get(time) : time % 3,
+				...Array.from({ length: others }, () => 0),
+			]);
+			const { line } = layout(lines, {}, lines[0].slice(1).map(String))
+				.series[0];
+			const heights = line
+				.replaceAll("M ", "")
+				.split(" ")
+				.map(Number)
+				.filter((_, i) => i % 2 === 1);
+			expect(pieces(line)).toHaveLength(2);
+			expect(heights.length).toBeLessThan(3000);
+			const [top, bottom] = [Math.min(...heights), Math.max(...heights)];
+			expect(heights.indexOf(top)).toBeLessThan(heights.indexOf(bottom));
+			expect(heights.at(-1)).toBeCloseTo(top + (bottom - top) / 4, 0);
+		},
+	);
 
 	test("is read against the numbers at the axes", () => {
 		const { series, x_ticks, grid } = layout([

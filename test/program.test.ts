@@ -168,7 +168,7 @@ test("of two runs in one directory, none writes into the files of the other", as
 		signals: ["SIGINT"],
 		is_time: () => is_time,
 	});
-	await expect.poll(() => size("data.csv"), { timeout: 20_000 }).not.toBe(0);
+	await expect.poll(() => size("data.csv")).not.toBe(0);
 	const line = "simulate binding.duvov -l 5 -p 1 -mode batch";
 	expect((await type(line)).status).toBe(0);
 	is_time = true;

@@ -1,8 +1,10 @@
 /** A project as the page uses it: its files, their model, and one run. */
+import { existsSync } from "node:fs";
 import { strFromU8, unzipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type * as Api_types_j from "../core/api/api_types_j.ts";
 import type * as Manager from "../core/api/manager.ts";
+import type * as Story_client from "../core/api/story_client.ts";
 import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
 import * as Models from "./models.ts";
 import { managers, turn } from "./tools_here.ts";
@@ -12,6 +14,9 @@ async function ok<Value>(answer: Manager.answer<Value>): Promise<Value> {
 	if (result.kind === "Error") throw new Error(JSON.stringify(result.error));
 	return result.value;
 }
+
+const text = async (content: Manager.answer<Manager.content>) =>
+	new Blob([...(await ok(content))]).text();
 
 /** What a person reads of an error. */
 async function refusal(answer: Manager.answer<unknown>): Promise<string> {
@@ -251,17 +256,18 @@ A(x{u/p}) @ 1`,
 		const before = await ok(manager.simulation_info());
 		expect(before.simulation_info_output).toMatchObject({
 			simulation_output_plot: 11,
-			simulation_output_dins: 1,
+			simulation_output_dins: 2,
 			simulation_output_file_lines: 1,
 			simulation_output_snapshots: 3,
 		});
 		await ok(manager.simulation_stop());
-		expect(await ok(manager.simulation_catalog_din())).toEqual([
-			"flux",
-			"flux",
+		const flux_maps = await ok(manager.simulation_catalog_din());
+		const flux = async (id: string) =>
+			JSON.parse(await ok(manager.simulation_detail_din(id)));
+		const [second, first] = await Promise.all(flux_maps.map(flux));
+		expect([first.din_start, first.din_end, second.din_start]).toEqual([
+			3, 6, 6,
 		]);
-		const flux = JSON.parse(await ok(manager.simulation_detail_din("flux")));
-		expect(flux.din_start).toBe(6);
 		const snapshots = await ok(manager.simulation_catalog_snapshot());
 		const times: number[] = [];
 		for (const id of snapshots) {
@@ -283,12 +289,11 @@ A(x{u/p}) @ 1`,
 				kind: "Error",
 				status: "Not_found",
 			});
-		const trace = JSON.parse(
-			(await ok(manager.simulation_raw_trace())).join(""),
-		);
+		const trace = JSON.parse(await text(manager.simulation_raw_trace()));
 		expect(trace.trace.length).toBeGreaterThan(100);
 
-		const files = unzipSync(await ok(manager.simulation_outputs_zip()));
+		const outputs = new Blob([...(await ok(manager.simulation_outputs_zip()))]);
+		const files = unzipSync(new Uint8Array(await outputs.arrayBuffer()));
 		for (const name of [
 			"flux.json",
 			"flux~0.json",
@@ -298,7 +303,7 @@ A(x{u/p}) @ 1`,
 			"snap.json",
 		])
 			expect(files[name]?.length, name).toBeGreaterThan(0);
-		const table = (await ok(manager.simulation_plot_table("csv"))).join("");
+		const table = await text(manager.simulation_plot_table("csv"));
 		expect(strFromU8(files["plot.csv"])).toBe(table);
 
 		// The same run once more
@@ -314,9 +319,54 @@ A(x{u/p}) @ 1`,
 			}),
 		);
 		expect(await rest()).toMatchObject({ kind: "Ended" });
-		const again = await ok(manager.simulation_plot_table("csv"));
-		expect(again.join("")).toBe(table);
+		expect(await text(manager.simulation_plot_table("csv"))).toBe(table);
 	});
+
+	test("a run tells what led to an observation", async () => {
+		const model = `%agent: S(x{u p}, y{u p})
+			'mark' S(y{u/p}) @ 1
+			'turn' S(x{u/p}, y{p}) @ 1
+			%init: 1 S()
+			%mod: [E] = 0 do $TRACK S(x{p}) [true];`;
+		await run(model, { simulation_store_trace: true });
+		await until_it_rests();
+		const found = new Promise<Story_client.state>((resolve) => {
+			manager.on_stories((state) => {
+				if (!state.computing) resolve(state);
+			});
+		});
+		const modes = { causal: true, weak: true, strong: false };
+		await ok(manager.config_story_computation(modes));
+		const trace = await text(manager.trace_for_stories());
+		await ok(manager.raw_launch_story_computation([trace]));
+		const { log, stories } = await found;
+		const file: unknown = JSON.parse(trace);
+		if (typeof file === "string")
+			await expect.poll(() => existsSync(file)).toBe(false);
+		expect(log[0]).toBe("1 story from 1 observation");
+		expect([...stories.values()]).toMatchObject([{ modes, size: 4 }]);
+	});
+});
+
+test("one seed gives one run, wherever the tools work", async () => {
+	const tables = await Promise.all(
+		managers.map(async ([, create]) => {
+			const manager = create();
+			await ok(manager.file_create(0, "model.duvov", Models.binding));
+			manager.project_parse("Compatible_patterns", []);
+			await ok(manager.simulation_start(parameter));
+			for (;;) {
+				const info = await ok(manager.simulation_info());
+				if (info.simulation_info_rest !== undefined) break;
+				await turn();
+			}
+			const table = await text(manager.simulation_plot_table("csv"));
+			manager.terminate();
+			return table;
+		}),
+	);
+	expect(tables[0].split("\n")).toHaveLength(13);
+	expect(new Set(tables).size).toBe(1);
 });
 
 test("a run pauses before its plot fills the memory", async () => {

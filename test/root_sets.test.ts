@@ -8,9 +8,16 @@ const members = (set: number, sets: Root_sets.t): number[] =>
 		Root_sets.member(sets, set, place),
 	).sort((a, b) => a - b);
 
-test("sets in one table grow and shrink without touching each other", () => {
+test.each([
+	["", 5, false],
+	["rare ", 50, true],
+])("%ssets in one table don't touch each other", (_, count, is_rare) => {
 	const draw = below(5);
-	const sets = Root_sets.create([0, 1, 0, 1, 0]);
+	const kinds = Array.from({ length: count }, (_, set) => ({
+		type: set & 1,
+		is_rare,
+	}));
+	const sets = Root_sets.create(kinds);
 	const twins = Array.from({ length: 5 }, () => new Set<number>());
 	for (let step = 0; step < 60_000; step++) {
 		const set = draw(5);
@@ -31,12 +38,12 @@ test("sets in one table grow and shrink without touching each other", () => {
 				expect(members(set, sets)).toEqual([...twin].sort((a, b) => a - b));
 			});
 	}
-	Root_sets.add_sets(sets, [0, 1, 0, 1, 0, 0]);
-	Root_sets.add(sets, 5, 7);
+	Root_sets.add_sets(sets, [...kinds, kinds[0]]);
+	Root_sets.add(sets, count, 7);
 	Root_sets.clear(sets, 4);
-	expect([members(4, sets), members(5, sets)]).toEqual([[], [7]]);
+	expect([members(4, sets), members(count, sets)]).toEqual([[], [7]]);
 	expect(members(0, sets)).toEqual([...twins[0]].sort((a, b) => a - b));
 	const random_state = Random_state.make(1);
 	expect(Root_sets.random(sets, random_state, 4)).toBe(-1);
-	expect(Root_sets.random(sets, random_state, 5)).toBe(7);
+	expect(Root_sets.random(sets, random_state, count)).toBe(7);
 });

@@ -33,6 +33,8 @@ test.each([
 	["%agent: A(x)«,» B(x)", "Each has a '%agent:' of its own"],
 	["%token: atp «adp»", "Each has a '%token:' of its own"],
 	["«#» agents", "A comment begins with //"],
+	["%agent: A(x) «#» an agent", "A comment begins with //"],
+	["%agent: Erk1«/»2(x)", "A name has no '/' in it: Erk1_2"],
 	["%agent: A(x«~»u~p)", "States and counters stand in braces: {u}, {=3}"],
 	["%agent: A(x[u «p»])", "States stand in braces: {u}"],
 	[
@@ -51,6 +53,11 @@ test.each([
 	["'make' «0» -> A() @ 1", "'.' stands for nobody"],
 	["A() «=»> B() @ 1", "The arrows are -> and <->"],
 	["A() «→» B() @ 1", "It is typed as ->"],
+	["A() «<»--> B() @ 1, 1", "The arrows are -> and <->"],
+	[
+		"A(), atp «->» A() @ 1",
+		"An agent without sites is written as atp(), a token behind a bar: | 1 atp",
+	],
 	["A() | atp «@» 1", "The amount of a token comes first: 1 atp"],
 	["A(x{u«->»p}) @ 1", "A change of state is written as {u/p}"],
 	[
@@ -70,6 +77,7 @@ test.each([
 	['A() @ «"k"» * 2', "A name stands in single quotes: 'k'"],
 	["%init: «A»() 100", "How many there are comes first: 1 A()"],
 	["%plot: 'all' «|»A()|", "What has a name is plotted by %obs:"],
+	["%plot: |A() + «B»()|", "Each is counted by itself: |A()| + |B()|"],
 	// Interventions
 	["%mod: alarm 1 do «$add» 1 A()", "Did you mean '$ADD'?"],
 	["%mod: alarm 1 do ADD «1» A()", "An effect begins with a '$': $ADD"],
@@ -77,6 +85,15 @@ test.each([
 	["%mod: alarm 1 do «'k'» <- 2", "A variable is changed by $UPDATE 'k'"],
 ])("%s: %s", (marked, expected) => {
 	expect(advice(Kparser4.model, unmarked(marked))).toEqual([marked, expected]);
+});
+
+test.each([
+	["add 5 A()", "An effect begins with a '$': $add"],
+	["5 A()", "Agents come by $ADD 1 A(), and go by $DEL 1 A()"],
+	["$ADD 5 A", "An agent without sites is written as A()"],
+	["k = 5", "A variable is changed by $UPDATE k 2, a token by k <- 2"],
+])("typed in a run, %s: %s", (text, expected) => {
+	expect(() => Kparser4.standalone_effect_list(text)).toThrow(expected);
 });
 
 test("an unknown effect is answered with those that there are", () => {

@@ -21,6 +21,8 @@ export type small_manager = {
 		time: number;
 		events: number;
 		rest: Api_types_j.simulation_rest | undefined;
+		/** Their names, the newest first. */
+		snapshots: readonly string[];
 	};
 	readonly started: Api_types_j.simulation_parameter[];
 };
@@ -33,7 +35,12 @@ const typed = { file: "", from: { line: 1, chr: 0 }, to: { line: 1, chr: 1 } };
 
 export function small_manager(): small_manager {
 	const files = Kfiles.create();
-	const run: small_manager["run"] = { time: 0, events: 0, rest: undefined };
+	const run: small_manager["run"] = {
+		time: 0,
+		events: 0,
+		rest: undefined,
+		snapshots: [],
+	};
 	const started: Api_types_j.simulation_parameter[] = [];
 	const held = new Map<string, Promise<void>>();
 	const refused = new Set<string>();
@@ -67,6 +74,9 @@ export function small_manager(): small_manager {
 				pause_condition: undefined,
 				seed: undefined,
 			})),
+		get_contact_map: () => Result_util.ok({ accuracy: "medium", map: [] }),
+		get_dead_rules: () => Result_util.ok([]),
+		get_dead_agents: () => Result_util.ok([]),
 		simulation_start: (parameter: Api_types_j.simulation_parameter) => {
 			started.push(parameter);
 			run.rest = undefined;
@@ -86,7 +96,7 @@ export function small_manager(): small_manager {
 					simulation_output_plot: 1,
 					simulation_output_dins: 0,
 					simulation_output_file_lines: 0,
-					simulation_output_snapshots: 0,
+					simulation_output_snapshots: run.snapshots.length,
 					simulation_output_inputs: undefined,
 					simulation_output_log_messages: 0,
 				},
@@ -97,6 +107,12 @@ export function small_manager(): small_manager {
 		simulation_stop: () => of_run(rest({ kind: "Ended", reason: "Stopped" })),
 		simulation_intervention: (effects: string) => of_run(() => effects),
 		simulation_efficiency: () => refusal("Nobody counts"),
+		simulation_catalog_snapshot: () => of_run(() => run.snapshots),
+		simulation_detail_snapshot: (name: string) =>
+			of_run(
+				() =>
+					`{"snapshot_event":${name},"snapshot_time":1,"snapshot_agents":[],"snapshot_tokens":[]}`,
+			),
 		simulation_detail_plot: () =>
 			of_run(() => ({
 				plot_legend: ["x"],
@@ -120,6 +136,7 @@ export function small_manager(): small_manager {
 		manager: {
 			...Object.fromEntries(requests),
 			terminate: () => asked.push("terminate"),
+			on_stories: () => {},
 			on_death: (listener: typeof tell_death) => {
 				tell_death = listener;
 			},
@@ -130,7 +147,7 @@ export function small_manager(): small_manager {
 		files: () =>
 			Kfiles.catalog(files).map(({ id }) => [
 				id,
-				files.files.get(id)?.content ?? "",
+				files.files.get(id)?.file.text ?? "",
 			]),
 		die: (reason) => tell_death(reason),
 		hold: (name) => {

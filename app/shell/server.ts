@@ -8,7 +8,8 @@ import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join, normalize } from "node:path";
 
-export type call = (...values: readonly unknown[]) => unknown;
+/** Only the page has the key for it, and the page gives it what it takes. */
+export type call = (...values: never[]) => unknown;
 
 export type settings = {
 	/** The folder with the built page. */
@@ -27,6 +28,7 @@ export type t = { readonly server: http.Server; readonly port: number };
 const types = new Map([
 	[".html", "text/html"],
 	[".js", "text/javascript"],
+	[".txt", "text/plain; charset=utf-8"],
 	[".css", "text/css"],
 	[".json", "application/json"],
 	[".svg", "image/svg+xml"],
@@ -81,8 +83,8 @@ async function answer(
 			return end(403);
 		const call = calls?.get(url.pathname.slice(call_path.length));
 		if (call === undefined) return end(404);
-		const values: unknown = JSON.parse(await text_of(request));
-		const result = call(...(Array.isArray(values) ? values : []));
+		const values = JSON.parse(await text_of(request)) as never[];
+		const result = await call(...values);
 		return end(200, JSON.stringify(result ?? null), "application/json");
 	}
 	await settings.ready;

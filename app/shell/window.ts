@@ -1,9 +1,12 @@
 /** The desktop window: a browser without its bars around the page. */
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import type * as Shell from "../../gui/state/shell.ts";
 import * as Bridge from "./bridge.ts";
 import * as Browser from "./browser.ts";
+import * as Children from "./children.ts";
 import * as Pipe from "./pipe.ts";
 import * as Server from "./server.ts";
 
@@ -13,6 +16,8 @@ export type settings = Pick<
 > & {
 	/** The folder with the built page. */
 	readonly folder: string;
+	/** What the page may start. */
+	readonly commands?: Children.t["commands"];
 	/** Behind the page's address: what it is told at its start. */
 	readonly query?: string;
 };
@@ -33,6 +38,7 @@ export const origin = "http://duvov.localhost";
 
 export async function open({
 	folder,
+	commands = new Map(),
 	query = "",
 	...browser
 }: settings): Promise<t> {
@@ -43,6 +49,7 @@ export async function open({
 		is_in_place = resolve;
 	});
 	let has_window = false;
+	const children = Children.create(commands);
 	const ignore = (): void => {};
 	const send = async (method: string, params?: Pipe.members) =>
 		Pipe.send(pipe, method, params, await session);
@@ -54,14 +61,18 @@ export async function open({
 		origin,
 		key,
 		calls: new Map<string, Server.call>([
+			["hello", () => Children.end_all(children)],
+			["order", Children.order.bind(undefined, children)],
+			["listen", Children.listen.bind(undefined, children)],
 			[
 				"edit",
-				(what) =>
-					Bridge.press(String(what), (method, params) => {
+				(what: Shell.edit) =>
+					Bridge.press(what, (method, params) => {
 						send(method, params).catch(ignore);
 					}),
 			],
-			["quit", close],
+			// Unlike the end of the browser, this asks before text is lost.
+			["quit", () => void send("Page.close").catch(ignore)],
 		]),
 		ready: session,
 	});
@@ -88,16 +99,22 @@ export async function open({
 			await Pipe.send(pipe, add, { source }, id);
 			is_in_place(id);
 		} else if (targetId !== page && !/^(about:blank|devtools:|$)/.test(url)) {
-			// There is one window; what lies elsewhere opens in the user's own browser.
+			// There is one window; whatever else a link leads to opens outside of it.
 			await Pipe.send(pipe, "Target.closeTarget", { targetId });
-			if (/^https?:/.test(url) && new URL(url).origin !== origin)
-				open_outside(url);
+			const { protocol, origin: place, pathname } = new URL(url);
+			if (place === origin) {
+				if (pathname !== "/") open_outside(join(folder, pathname));
+			} else if (/^https?:/.test(protocol)) open_outside(url);
 		}
 	};
 	for (const event of ["Target.targetCreated", "Target.targetInfoChanged"])
 		Pipe.on(pipe, event, (target) => {
 			met(target).catch(ignore);
 		});
+	// A browser may outlive its last window.
+	Pipe.on(pipe, "Target.targetDestroyed", ({ targetId }) => {
+		if (targetId === page) close();
+	});
 	Pipe.on(pipe, "Inspector.targetCrashed", () => {
 		send("Page.reload").catch(ignore);
 	});
@@ -108,6 +125,7 @@ export async function open({
 		const end = (): void => {
 			server.close();
 			server.closeAllConnections();
+			Children.end_all(children);
 			resolve(has_window);
 		};
 		child.on("exit", end).on("error", end);
@@ -122,7 +140,7 @@ export async function open({
 	};
 }
 
-/** In whatever the user has chosen for pages. */
+/** A page or a file, in whatever the user has chosen for it. */
 export function open_outside(address: string): void {
 	const [program, ...words] =
 		process.platform === "darwin"

@@ -7,6 +7,7 @@ import * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Duvov_facade from "./duvov_facade.ts";
 import * as Fakezip from "./fakezip.ts";
 import * as Long_plot from "./long_plot.ts";
+import * as Results from "./results.ts";
 
 const model_extension = ".duvov";
 
@@ -15,7 +16,7 @@ export async function of_run(
 	run: Duvov_facade.t,
 	pause: Duvov_facade.pause,
 ): Promise<Uint8Array<ArrayBuffer>> {
-	const { plot, snapshots, flux_maps, file_lines, species, log } = run.results;
+	const { plot, snapshots, file_lines, log } = run.results;
 	const archive = Fakezip.open_out("outputs");
 	const taken = new Set<string>();
 	const encoder = new TextEncoder();
@@ -32,11 +33,11 @@ export async function of_run(
 		entry.finish();
 	};
 
-	await add("log.txt", lines(log));
+	await add("log.txt", Results.text(log));
 	await add(`inputs${model_extension}`, [Duvov_facade.inputs(run)]);
 	if (plot.length > 0) await add("plot.csv", Long_plot.text(plot, "csv"));
-	for (const [name, text] of [...file_lines, ...species])
-		await add(name, lines(text));
+	for (const [name, text] of [...file_lines])
+		await add(name, Results.text(text));
 	for (const [name, json] of [...snapshots]) {
 		const base = without_extension(name);
 		await add(`${base}.json`, [json]);
@@ -46,10 +47,10 @@ export async function of_run(
 			written((sink) => Data.print_snapshot(snapshot, sink)),
 		);
 	}
-	for (const { name, map } of [...flux_maps])
+	for (const [name, map] of Duvov_facade.flux_maps(run))
 		await add(
 			`${without_extension(name)}.json`,
-			written((sink) => JsonUtil.write(map, Fluxmap.codec, sink)),
+			written((sink) => JsonUtil.write(map(), Fluxmap.codec, sink)),
 		);
 	return Fakezip.close_out(archive);
 }
@@ -63,15 +64,6 @@ const inside = (name: string): string =>
 		.split(/[/\\]/)
 		.filter((part) => !/^(\.*|[A-Za-z]:)$/.test(part))
 		.join("/") || "output";
-
-function* lines(
-	all: readonly string[],
-	length = all.length,
-): Generator<string> {
-	const at_once = 10_000;
-	for (let start = 0; start < length; start += at_once)
-		yield `${all.slice(start, Math.min(length, start + at_once)).join("\n")}\n`;
-}
 
 function written(write: (sink: Json.sink) => void): readonly string[] {
 	const pieces: string[] = [];

@@ -12,6 +12,7 @@ import * as Kparser4 from "../grammar/kparser4.ts";
 import * as Activities from "../simulation/activities.ts";
 import * as Counter from "../simulation/counter.ts";
 import * as Evaluator from "../simulation/evaluator.ts";
+import * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
 import * as Reports from "../simulation/reports.ts";
 import * as Schedule from "../simulation/schedule.ts";
@@ -297,6 +298,26 @@ export function progress({ state, rest }: t): Api_types_j.simulation_progress {
 		simulation_progress_tracked_events: Counter.tracked_events(counter),
 		simulation_progress_is_running: rest === undefined,
 	};
+}
+
+/**
+ * By name, the newest first. Those that are still being recorded are made when they are
+ * looked at, as they are then.
+ */
+export function flux_maps({
+	state: { graph },
+	results,
+}: t): ReadonlyMap<string, () => Fluxmap.t> {
+	const recorded = new Map<string, () => Fluxmap.t>();
+	for (const { file, map } of graph.recordings.flux_maps.toReversed())
+		recorded.set(
+			Results.flux_map_name(results, file, new Set(recorded.keys())),
+			() => Fluxmap.until_now(graph.model, graph.counter, map),
+		);
+	const finished = results.flux_maps.map(
+		({ name, map }) => [name, () => map] as const,
+	);
+	return new Map([...finished, ...recorded].reverse());
 }
 
 /** The trace as a file holds it, in parts. */

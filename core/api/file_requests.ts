@@ -3,6 +3,7 @@ import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import type * as Ast from "../grammar/ast.ts";
 import * as Ast_json from "../grammar/ast_json.ts";
 import * as Kfiles from "../grammar/kfiles.ts";
+import * as Sent_model from "./sent_model.ts";
 
 export type t =
 	| { readonly kind: "FileCatalog" }
@@ -29,7 +30,9 @@ export type t =
 			readonly id: string;
 			readonly compil: Ast.parsing_compil;
 	  }
-	| { readonly kind: "ProjectParse" };
+	| { readonly kind: "ProjectParse" }
+	/** The same for whoever can read the files alone, once they have no errors. */
+	| { readonly kind: "ProjectFiles" };
 
 const id = JsonUtil.string;
 const content = JsonUtil.string;
@@ -46,6 +49,7 @@ export const codec: JsonUtil.codec<t> = JsonUtil.variant<t>(
 		FileUpdate: ["FileUpdate", { id, content }],
 		ProjectOverwrite: ["ProjectOverwrite", { id, compil: Ast_json.codec }],
 		ProjectParse: ["ProjectParse", {}],
+		ProjectFiles: ["ProjectFiles", {}],
 	},
 );
 
@@ -63,4 +67,5 @@ export const answers = {
 	FileUpdate: JsonUtil.unit,
 	ProjectOverwrite: JsonUtil.unit,
 	ProjectParse: Ast_json.codec,
+	ProjectFiles: Sent_model.files,
 } satisfies { readonly [kind in t["kind"]]: unknown };

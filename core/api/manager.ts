@@ -11,9 +11,31 @@ import type * as Plot from "../simulation/plot.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import type * as Long_plot from "./long_plot.ts";
+import type * as Public_data from "./public_data.ts";
+import type * as Story_client from "./story_client.ts";
 
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
 export type answer<Value> = Promise<Result_util.t<Value>>;
+
+/**
+ * Of a file, in parts: it may be longer than any one text. The page only hands them over,
+ * so it may have got no more than a name for what is kept elsewhere.
+ */
+export type content = readonly BlobPart[];
+
+/** What is kept elsewhere is read for this. */
+export async function texts_of(content: content): Promise<readonly string[]> {
+	const texts: string[] = [];
+	const reader = new Blob([...content])
+		.stream()
+		.pipeThrough(new TextDecoderStream())
+		.getReader();
+	for (;;) {
+		const { done, value } = await reader.read();
+		if (done) return texts;
+		texts.push(value);
+	}
+}
 
 /** The model files that take part in the model. */
 export type files = {
@@ -55,11 +77,14 @@ export type simulator = {
 	readonly simulation_detail_plot: (
 		limit: Api_types_j.plot_limit,
 	) => answer<Plot.t>;
-	/** For files: all points. The text comes in parts. */
-	readonly simulation_plot_table: (
-		format: Long_plot.format,
+	/** For files: all points. */
+	readonly simulation_plot_table: (format: Long_plot.format) => answer<content>;
+	/** For files: every line of a printed file, or of the log. The text comes in parts. */
+	readonly simulation_file_text: (
+		file: string | undefined,
 	) => answer<readonly string[]>;
 	readonly simulation_detail_log_message: () => answer<string>;
+	/** Snapshots and influence maps come with the newest first. */
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
 	/** As JSON text: it is large, and read once. */
 	readonly simulation_detail_snapshot: (id: string) => answer<string>;
@@ -67,17 +92,32 @@ export type simulator = {
 	readonly simulation_detail_file_line: (
 		file: string,
 	) => answer<readonly string[]>;
+	/** With those that are still being recorded. */
 	readonly simulation_catalog_din: () => answer<readonly string[]>;
 	/** As JSON text. */
 	readonly simulation_detail_din: (id: string) => answer<string>;
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
-	/** A trace may be longer than any one text: these are its parts. */
-	readonly simulation_raw_trace: () => answer<readonly string[]>;
-	readonly simulation_outputs_zip: () => answer<Uint8Array<ArrayBuffer>>;
+	readonly simulation_raw_trace: () => answer<content>;
+	readonly simulation_outputs_zip: () => answer<content>;
+};
+
+/** What the static analyser finds out about the latest model without mistakes. */
+export type analyser = {
+	readonly [method in keyof Public_data.results]: (
+		...given: Parameters<Public_data.results[method]>
+	) => answer<ReturnType<Public_data.results[method]>>;
+};
+
+/** Why something has happened in a run. */
+export type stories = Story_client.t & {
+	/** The listener hears what is known of the stories, again and again while that changes. */
+	readonly on_stories: (listener: (state: Story_client.state) => void) => void;
 };
 
 export type t = files &
-	simulator & {
+	simulator &
+	stories &
+	analyser & {
 		/**
 		 * Reads and compiles all files, and answers once that is done: all mistakes, or the
 		 * model that the next run takes. A newer call makes an older one stop its work; both
@@ -88,6 +128,12 @@ export type t = files &
 			sharing: Pattern.sharing_level,
 			overwritten: LDuvov_compiler.overwrites,
 		) => answer<Api_types_j.simulation_model>;
+
+		/**
+		 * The trace of the run as `raw_launch_story_computation` takes it. Where both tools can
+		 * reach a file, that is the name of one.
+		 */
+		readonly trace_for_stories: () => answer<content>;
 
 		readonly is_running: () => boolean;
 		/** Whether a request has no answer yet. */

@@ -78,6 +78,7 @@ export const requests = <ast>(
 		beside,
 	],
 	simulation_plot_table: ["SimulationPlotTable", plot_format, beside],
+	simulation_file_text: ["SimulationFileText", JsonUtil.option(string), beside],
 	simulation_detail_log_message: ["SimulationDetailLogMessage", unit, string],
 	simulation_catalog_snapshot: [
 		"SimulationCatalogSnapshot",

@@ -9,18 +9,14 @@ import * as User_graph from "../site_graphs/user_graph.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import * as Long_plot from "./long_plot.ts";
 
-/** By the name of a file: its lines. */
-type files = Map<string, string[]>;
-
 export type t = {
 	readonly plot: Long_plot.t;
 	/** By name, as JSON text, which takes less room than a snapshot itself. */
 	readonly snapshots: Map<string, string>;
-	/** The oldest first; several may have one name. */
+	/** The oldest first; no two have one name. */
 	readonly flux_maps: { readonly name: string; readonly map: Fluxmap.t }[];
-	/** What interventions have printed. */
-	readonly file_lines: files;
-	readonly species: files;
+	/** By the name of a file: what interventions have printed to it, species too. */
+	readonly file_lines: Map<string, string[]>;
 	readonly log: string[];
 	/** Takes in what the log would get while somebody wants it for himself. */
 	apart: string[] | undefined;
@@ -35,7 +31,6 @@ export const create = (legend: readonly string[]): t => ({
 	snapshots: new Map(),
 	flux_maps: [],
 	file_lines: new Map(),
-	species: new Map(),
 	log: [],
 	apart: undefined,
 	trace: [],
@@ -56,13 +51,13 @@ export const sink =
 			case "Print": {
 				const { file_line_name: name, file_line_text: text } = output;
 				if (name === undefined) log(results, text);
-				else add_line(results, results.file_lines, name, text);
+				else add_line(results, name, text);
 				return;
 			}
 			case "Species": {
 				const species = User_graph.print_cc(output.species);
 				const line = `${Nbr.short_text(output.time)}\t${species}`;
-				add_line(results, results.species, output.file, line);
+				add_line(results, output.file, line);
 				return;
 			}
 			case "Snapshot": {
@@ -79,7 +74,7 @@ export const sink =
 			}
 			case "DIN":
 				results.flux_maps.push({
-					name: output.file || "flux",
+					name: flux_map_name(results, output.file),
 					map: output.flux_map,
 				});
 				results.bytes += output.flux_map.din_fluxs.byteLength;
@@ -94,6 +89,17 @@ export const sink =
 				throw new Failure.Assertion_failure("Nobody has asked for activities");
 		}
 	};
+
+/** That of the next flux map for this file. */
+export const flux_map_name = (
+	{ flux_maps }: t,
+	file: string,
+	taken: ReadonlySet<string> = new Set(),
+): string =>
+	Tools.find_available_name(
+		file || "flux",
+		(name) => taken.has(name) || flux_maps.some((one) => one.name === name),
+	);
 
 export const log = (results: t, text: string): void =>
 	keep(results, results.apart ?? results.log, text);
@@ -120,11 +126,11 @@ function keep(results: t, list: string[], text: string): void {
 	results.bytes += text.length + bytes_of_text;
 }
 
-function add_line(results: t, files: files, name: string, line: string): void {
-	let lines = files.get(name);
+function add_line(results: t, name: string, line: string): void {
+	let lines = results.file_lines.get(name);
 	if (lines === undefined) {
 		lines = [];
-		files.set(name, lines);
+		results.file_lines.set(name, lines);
 	}
 	keep(results, lines, line);
 }
@@ -149,6 +155,16 @@ export const latest = (lines: readonly string[]): readonly string[] =>
 				`(${lines.length - most_lines} lines come before these)`,
 				...lines.slice(-most_lines),
 			];
+
+/** All of them as a file holds them, in pieces. What comes meanwhile is left out. */
+export function* text(
+	lines: readonly string[],
+	length = lines.length,
+): Generator<string> {
+	const at_once = 10_000;
+	for (let start = 0; start < length; start += at_once)
+		yield `${lines.slice(start, Math.min(length, start + at_once)).join("\n")}\n`;
+}
 
 // What has grown too large for any run
 

@@ -95,7 +95,10 @@ export function manager(pause: Duvov_facade.pause): t {
 		simulation_info: () =>
 			with_run((run) => ({
 				simulation_info_progress: Duvov_facade.progress(run),
-				simulation_info_output: Results.count(run.results),
+				simulation_info_output: {
+					...Results.count(run.results),
+					simulation_output_dins: Duvov_facade.flux_maps(run).size,
+				},
 				simulation_info_rest: run.rest,
 			})),
 		simulation_pause: () => with_run(Duvov_facade.rest),
@@ -122,10 +125,15 @@ export function manager(pause: Duvov_facade.pause): t {
 				}
 				return parts;
 			}),
+		simulation_file_text: (file) =>
+			with_run(({ results: { file_lines, log } }) => {
+				const lines = file === undefined ? log : file_lines.get(file);
+				return [...Results.text(found(lines, `file "${file}"`))];
+			}),
 		simulation_detail_log_message: () =>
 			with_run(({ results }) => Results.latest(results.log).join("\n")),
 		simulation_catalog_snapshot: () =>
-			with_run(({ results }) => [...results.snapshots.keys()].sort().reverse()),
+			with_run(({ results }) => [...results.snapshots.keys()].reverse()),
 		simulation_detail_snapshot: (id) =>
 			with_run(({ results }) =>
 				found(results.snapshots.get(id), `snapshot "${id}"`),
@@ -137,19 +145,20 @@ export function manager(pause: Duvov_facade.pause): t {
 				Results.latest(found(results.file_lines.get(file), `file "${file}"`)),
 			),
 		simulation_catalog_din: () =>
-			with_run(({ results }) =>
-				results.flux_maps.map(({ name }) => name).reverse(),
-			),
+			with_run((run) => [...Duvov_facade.flux_maps(run).keys()]),
 		simulation_detail_din: (id) =>
-			with_run(({ results }) => {
-				const newest = results.flux_maps.findLast(({ name }) => name === id);
-				const { map } = found(newest, `influence map "${id}"`);
-				return JsonUtil.string_of_write(map, Fluxmap.codec);
+			with_run((run) => {
+				const map = Duvov_facade.flux_maps(run).get(id);
+				return JsonUtil.string_of_write(
+					found(map, `influence map "${id}"`)(),
+					Fluxmap.codec,
+				);
 			}),
 		simulation_efficiency: () =>
 			with_run(({ state }) => structuredClone(state.graph.counter.stat)),
 		simulation_raw_trace: () => with_run(Duvov_facade.raw_trace),
-		simulation_outputs_zip: () => with_run((run) => Archive.of_run(run, pause)),
+		simulation_outputs_zip: () =>
+			with_run(async (run) => [await Archive.of_run(run, pause)]),
 	};
 }
 

@@ -8,8 +8,10 @@ import * as Mailbox from "./mailbox.ts";
 import type * as Manager from "./manager.ts";
 
 export type t = Manager.files & {
-	/** The whole model as JSON text: it is large, and only the simulator looks into it. */
+	/** The whole model as JSON text: it is large, and only other tools look into it. */
 	readonly secret_project_parse: () => Manager.answer<string>;
+	/** The same as its files, as `Sent_model` reads them. */
+	readonly project_files: () => Manager.answer<string>;
 	/** Puts one file with this model in the place of all others. */
 	readonly project_overwrite: (
 		id: string,
@@ -47,6 +49,8 @@ export function client(post: (text: string) => void, mailbox: mailbox): t {
 			ask({ kind: "FileMove", position, id }, answers.FileMove),
 		secret_project_parse: () =>
 			ask({ kind: "ProjectParse" }, JsonUtil.text, read_model),
+		project_files: () =>
+			ask({ kind: "ProjectFiles" }, JsonUtil.text, read_model),
 		project_overwrite: (id, compil) =>
 			ask({ kind: "ProjectOverwrite", id, compil }, answers.ProjectOverwrite),
 	};

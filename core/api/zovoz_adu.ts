@@ -3,10 +3,10 @@ import * as Failure from "../dataStructures/failure.ts";
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Result_util from "../dataStructures/result_util.ts";
-import * as Ast_json from "../grammar/ast_json.ts";
 import * as Api_common from "./api_common.ts";
 import type * as Manager from "./manager.ts";
 import * as Mpi_message_j from "./mpi_message_j.ts";
+import * as Sent_model from "./sent_model.ts";
 import type * as Vezuz_adodezi from "./vezuz_adodezi.ts";
 
 /**
@@ -19,7 +19,7 @@ export function on_message(
 ): (text: string) => Promise<void> {
 	const message = Mpi_message_j.message_codec(JsonUtil.json);
 	const requests = new Map(
-		Mpi_message_j.all_requests(Ast_json.codec).map((one) => [one.tag, one]),
+		Mpi_message_j.all_requests(Sent_model.codec()).map((one) => [one.tag, one]),
 	);
 	const answer = (id: number, data: Json.t, beside?: unknown): void =>
 		post(JsonUtil.string_of_write({ id, data }, message), beside);

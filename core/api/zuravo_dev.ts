@@ -15,8 +15,8 @@ import * as File_requests from "./file_requests.ts";
 export function on_message(
 	pause: () => Promise<void>,
 	post: (text: string) => void,
+	catalog = Kfiles.create(),
 ): (text: string) => Promise<void> {
-	const catalog = Kfiles.create();
 	return async (text) => {
 		let id: number | undefined;
 		let answer: Json.t;
@@ -94,6 +94,10 @@ function perform(
 		case "ProjectParse":
 			return Kfiles.parse(catalog, pause).then((result) =>
 				reply(answers.ProjectParse, result),
+			);
+		case "ProjectFiles":
+			return Kfiles.readable_files(catalog, pause).then((result) =>
+				reply(answers.ProjectFiles, result),
 			);
 	}
 }

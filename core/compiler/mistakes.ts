@@ -85,23 +85,33 @@ export function each<S, R>(
 	return compiled;
 }
 
-/** The declarations without those of a name that was declared before. */
+/**
+ * The declarations without those of a name that was declared before. It is doubtful
+ * then which of them is meant by its use.
+ */
 export function distinct<D>(
 	mistakes: t,
 	declarations: readonly D[],
 	name: (declaration: D) => Loc.annoted<string>,
 ): readonly D[] {
-	const known = new Set<string>();
-	return each(mistakes, declarations, (declaration) => {
+	const known = new Map<string, Loc.t>();
+	const repeated: string[] = [];
+	const first = each(mistakes, declarations, (declaration) => {
 		const [text, range] = name(declaration);
-		if (known.has(text))
+		const former = known.get(text);
+		if (former !== undefined) {
+			repeated.push(text);
+			const file = former.file === range.file ? "" : ` of ${former.file}`;
 			throw new ExceptionDefn.Malformed_Decl(
-				`'${text}' is already declared`,
+				`'${text}' is already declared in line ${former.from.line}${file}`,
 				range,
 			);
-		known.add(text);
+		}
+		known.set(text, range);
 		return declaration;
 	});
+	for (const text of repeated) mistakes.doubtful.add(text);
+	return first;
 }
 
 /** Throws what has been found, in the order of the text. */

@@ -90,8 +90,11 @@ export function find(tree: t, id: number): number {
 export const is_infinite = ({ infinite }: t, id: number): boolean =>
 	IntCollection.mem(infinite, id);
 
-export function total(tree: t): number {
-	if (tree.infinite.size > 0) return Number.POSITIVE_INFINITY;
+export const total = (tree: t): number =>
+	tree.infinite.size > 0 ? Number.POSITIVE_INFINITY : finite_total(tree);
+
+/** The sum of all weights that are not infinite. */
+export function finite_total(tree: t): number {
 	// A sum that was too large for a number stays so, whatever is taken from it.
 	if (
 		tree.rounded > tree.sums[0] * 2 ** 20 ||

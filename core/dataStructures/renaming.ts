@@ -8,12 +8,12 @@ import type * as JsonUtil from "./jsonUtil.ts";
 import * as Pp from "./pp.ts";
 
 /**
- * `images` holds the image of each number that has one and `none` for the
- * others. Renamings are short and many, so they are plain arrays, which are made
- * faster than typed ones, and are searched where a set would have to be kept.
+ * `pairs` holds each number that has an image and behind it the image, in increasing
+ * order of the numbers. Renamings are short and many, and in a model with thousands of
+ * agent types their numbers are large: so nothing stands for those between.
  */
 export type t = {
-	readonly images: number[];
+	readonly pairs: number[];
 	/** Whether every pair ever added maps a number to itself. */
 	identity: boolean;
 };
@@ -35,7 +35,7 @@ export class Clashing extends Error {
 	override readonly name = "Renaming.Clashing";
 }
 
-export const empty = (): t => ({ images: [], identity: true });
+export const empty = (): t => ({ pairs: [], identity: true });
 
 export function identity(numbers: readonly number[]): t {
 	const renaming = empty();
@@ -45,9 +45,23 @@ export function identity(numbers: readonly number[]): t {
 
 // Looking up
 
+/** Where the pair of a number stands, or would have to. */
+function place(pairs: readonly number[], source: number): number {
+	let from = 0;
+	let to = pairs.length / 2;
+	while (from < to) {
+		const middle = (from + to) >> 1;
+		if (pairs[2 * middle] < source) from = middle + 1;
+		else to = middle;
+	}
+	return 2 * from;
+}
+
 /** The image of a number, -1 if it has none. */
-export const find = ({ images }: t, source: number): number =>
-	source >= 0 && source < images.length ? images[source] : none;
+export function find({ pairs }: t, source: number): number {
+	const at = place(pairs, source);
+	return at < pairs.length && pairs[at] === source ? pairs[at + 1] : none;
+}
 
 export const mem = (renaming: t, source: number): boolean =>
 	find(renaming, source) !== none;
@@ -62,10 +76,8 @@ export function apply(renaming: t, source: number): number {
  * The image of the least number that has one, -1 without any. All placements of
  * one connected pattern differ in it.
  */
-export function first_image({ images }: t): number {
-	for (const image of images) if (image !== none) return image;
-	return none;
-}
+export const first_image = ({ pairs }: t): number =>
+	pairs.length === 0 ? none : pairs[1];
 
 /** All images in increasing order. */
 export const image = (renaming: t): readonly number[] =>
@@ -75,12 +87,12 @@ export const image = (renaming: t): readonly number[] =>
 
 /** In increasing order of the sources. */
 export function to_list({
-	images,
+	pairs,
 }: t): readonly (readonly [source: number, image: number])[] {
-	const pairs: [number, number][] = [];
-	for (let source = 0; source < images.length; source++)
-		if (images[source] !== none) pairs.push([source, images[source]]);
-	return pairs;
+	const list: [number, number][] = [];
+	for (let at = 0; at < pairs.length; at += 2)
+		list.push([pairs[at], pairs[at + 1]]);
+	return list;
 }
 
 // Adding
@@ -101,9 +113,15 @@ export function imperative_add(
 	// Where every number is its own image, the image need not be searched.
 	const is_new = renaming.identity
 		? !mem(renaming, image)
-		: !renaming.images.includes(image);
+		: !is_image(renaming, image);
 	unsafe_imperative_add(renaming, source, image);
 	return is_new;
+}
+
+function is_image({ pairs }: t, image: number): boolean {
+	for (let at = 1; at < pairs.length; at += 2)
+		if (pairs[at] === image) return true;
+	return false;
 }
 
 /** For a caller who knows that the image is new. */
@@ -114,9 +132,11 @@ export function unsafe_imperative_add(
 ): void {
 	if (!(source >= 0 && image >= 0))
 		throw new Failure.Invalid_argument(`Renaming: ${source} to ${image}`);
-	const { images } = renaming;
-	while (images.length < source) images.push(none);
-	images[source] = image;
+	const { pairs } = renaming;
+	const at = place(pairs, source);
+	if (at === pairs.length) pairs.push(source, image);
+	else if (pairs[at] === source) pairs[at + 1] = image;
+	else pairs.splice(at, 0, source, image);
 	if (source !== image) renaming.identity = false;
 }
 
@@ -131,8 +151,8 @@ export function add(
 	return imperative_add(longer, source, image, debug_mode) ? longer : undefined;
 }
 
-export const copy = ({ images, identity }: t): t => ({
-	images: images.slice(),
+export const copy = ({ pairs, identity }: t): t => ({
+	pairs: pairs.slice(),
 	identity,
 });
 
@@ -149,12 +169,12 @@ export function compose(
 	debug_mode = false,
 ): t {
 	if (first.identity && !extensible && !debug_mode) return second;
-	const images: number[] = [];
-	for (const image of first.images) {
-		const next = image === none ? none : find(second, image);
-		images.push(next === none ? image : next);
+	const pairs = first.pairs.slice();
+	for (let at = 1; at < pairs.length; at += 2) {
+		const next = find(second, pairs[at]);
+		if (next !== none) pairs[at] = next;
 	}
-	return { images, identity: first.identity && second.identity };
+	return { pairs, identity: first.identity && second.identity };
 }
 
 /** The inverse of an identity is that identity itself. */
@@ -200,13 +220,14 @@ export const print = (renaming: t): string =>
 		.join(Pp.comma);
 
 /** Every number from 0 on, those without an image as nothing: `[0->2, , 2->5, 3]`. */
-export const print_full = ({ images }: t): string =>
-	`[${images
-		.map((image, source) => {
-			if (image === none) return "";
-			return image === source ? `${source}` : print_pair([source, image]);
-		})
-		.join(Pp.comma)}]`;
+export function print_full(renaming: t): string {
+	const texts: string[] = [];
+	for (const [source, image] of to_list(renaming)) {
+		while (texts.length < source) texts.push("");
+		texts.push(source === image ? `${source}` : print_pair([source, image]));
+	}
+	return `[${texts.join(Pp.comma)}]`;
+}
 
 /** A list of pairs, the largest source first. */
 export const codec: JsonUtil.codec<t> = {

@@ -103,6 +103,10 @@ export function number_texts(values: readonly number[]): readonly string[] {
 	return longest(scientific) < longest(plain) ? scientific : plain;
 }
 
+/** One number, to so many digits if it has more of them. */
+export const number_text = (value: number, digits = 15): string =>
+	number_texts([Number(value.toPrecision(digits))])[0];
+
 const number_format = new Intl.NumberFormat("en", {
 	maximumSignificantDigits: 15,
 	useGrouping: "min2",

@@ -17,6 +17,39 @@ export function line(xs: readonly number[], ys: readonly number[]): string {
 	return path.join(" ");
 }
 
+/**
+ * Which points a curve needs if nobody can tell those within one strip of the sheet apart:
+ * the highest and the lowest of each strip, and the last of all. Gaps stay.
+ */
+export function peaks(
+	strips: readonly number[],
+	value: (point: number) => number,
+): readonly number[] {
+	const points: number[] = [];
+	const last = strips.length - 1;
+	for (let point = 0; point <= last; point++) {
+		let highest = point;
+		let lowest = point;
+		let max = value(point);
+		let min = max;
+		while (point + 1 < last && strips[point + 1] === strips[point]) {
+			const next = value(point + 1);
+			if (Number.isNaN(next - min)) break;
+			point++;
+			if (next > max) {
+				max = next;
+				highest = point;
+			} else if (next < min) {
+				min = next;
+				lowest = point;
+			}
+		}
+		points.push(Math.min(highest, lowest));
+		if (highest !== lowest) points.push(Math.max(highest, lowest));
+	}
+	return points;
+}
+
 const pixel_texts = new Map<number, string>();
 
 /** To a tenth. Most of the time for a plot would go into writing the same few thousand numbers. */
@@ -53,4 +86,18 @@ export function marks(
 			path.push("M", pixels(x), pixels(ys[i]), outline);
 	});
 	return path.join(" ");
+}
+
+export type point = { readonly x: number; readonly y: number };
+
+/** From one point to another, bent by so much to the right, or else to the left. */
+export function bent(from: point, to: point, by: number): string {
+	const across = to.x - from.x;
+	const down = to.y - from.y;
+	const share = by / (Math.hypot(across, down) || 1);
+	const x = (from.x + to.x) / 2 - share * down;
+	const y = (from.y + to.y) / 2 + share * across;
+	return ["M", from.x, from.y, "Q", x, y, to.x, to.y]
+		.map((part) => (typeof part === "number" ? pixels(part) : part))
+		.join(" ");
 }

@@ -56,19 +56,28 @@ export function in_rows(
 	}));
 }
 
+type cut = (text: string, letters: number) => string;
+
+const after: cut = (text, letters) => `${text.slice(0, letters)}…`;
+
+/** Where names have much in common, they often differ at the end. */
+export const in_the_middle: cut = (text, letters) =>
+	`${text.slice(0, Math.ceil(letters / 2))}…${text.slice(text.length - Math.floor(letters / 2))}`;
+
 /** As much of the text as has room. */
 export function shortened(
 	text: string,
 	room: number,
 	width_of: (text: string) => number,
+	cut = after,
 ): string {
 	if (width_of(text) <= room) return text;
 	let fits = 0;
 	for (let step = text.length; step >= 1; step = Math.floor(step / 2))
 		while (
 			fits + step < text.length &&
-			width_of(`${text.slice(0, fits + step)}…`) <= room
+			width_of(cut(text, fits + step)) <= room
 		)
 			fits += step;
-	return `${text.slice(0, fits)}…`;
+	return cut(text, fits);
 }

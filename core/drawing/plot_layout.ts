@@ -7,6 +7,7 @@ import * as Plot from "../simulation/plot.ts";
 import * as Axis from "./axis.ts";
 import * as Curve from "./curve.ts";
 import * as Label_places from "./label_places.ts";
+import type * as Sheet from "./sheet.ts";
 
 export const modes = ["line", "marks", "both", "hidden"] as const;
 
@@ -24,21 +25,6 @@ export type choices = {
 	readonly mode: (column: number) => mode;
 };
 
-export type sheet = {
-	readonly width: number;
-	readonly height: number;
-	/** The size of letters, which all distances follow. */
-	readonly em: number;
-	readonly width_of: (text: string) => number;
-};
-
-/** `y` is the line that its letters stand on. */
-export type written = {
-	readonly x: number;
-	readonly y: number;
-	readonly text: string;
-};
-
 /** What stands for a column. Line, marks and leader are paths, empty where there is none. */
 export type series = {
 	readonly column: number;
@@ -46,7 +32,7 @@ export type series = {
 	readonly place: number;
 	readonly line: string;
 	readonly marks: string;
-	readonly name: written;
+	readonly name: Sheet.written;
 	/** From the end of the curve to its name, if that does not stand just beside it. */
 	readonly leader: string;
 };
@@ -56,9 +42,9 @@ export type t = {
 	readonly height: number;
 	/** A line across for each number on the left. */
 	readonly grid: string;
-	readonly x_ticks: readonly written[];
-	readonly y_ticks: readonly written[];
-	readonly x_title: written;
+	readonly x_ticks: readonly Sheet.written[];
+	readonly y_ticks: readonly Sheet.written[];
+	readonly x_title: Sheet.written;
 	readonly series: readonly series[];
 };
 
@@ -67,28 +53,39 @@ export const column_names = ({ plot_legend }: Plot.t): readonly string[] => [
 	...plot_legend.map(Plot.title),
 ];
 
-export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
+export function make(plot: Plot.t, choices: choices, sheet: Sheet.t): t {
 	const { plot_series: lines, plot_legend } = plot;
 	const { em } = sheet;
 	const y = from_top_to_bottom(plot, choices, sheet);
 	const x = from_left_to_right(plot, choices, sheet, y);
-	const written = (text: string, x: number, middle: number): written => ({
+	const written = (text: string, x: number, middle: number): Sheet.written => ({
 		text,
 		x: to_tenth(x),
 		y: to_tenth(middle + 0.35 * em),
 	});
 
 	const xs = lines.map((line) => x.of(line[choices.across]));
+	const strip = Math.max(1, y.curves / fine_curves);
+	const strips = xs.map((x) => Math.floor(x / strip));
 	const curve = (column: number) => {
-		const ys = lines.map((line) => y.of(line[column]));
-		const place = (column + plot_legend.length) % (plot_legend.length + 1);
 		const mode = choices.mode(column);
-		const has = (part: mode): boolean => mode === part || mode === "both";
+		const points =
+			mode === "hidden"
+				? []
+				: Curve.peaks(strips, (point) => {
+						const value = lines[point][column];
+						return Axis.has_place(value, choices.is_y_logarithmic)
+							? value
+							: Number.NaN;
+					});
+		const place = (column + plot_legend.length) % (plot_legend.length + 1);
+		const across = points.map((point) => xs[point]);
+		const down = points.map((point) => y.of(lines[point][column]));
 		return {
 			column,
 			place,
-			line: has("line") ? Curve.line(xs, ys) : "",
-			marks: has("marks") ? Curve.marks(xs, ys, place) : "",
+			line: mode === "marks" ? "" : Curve.line(across, down),
+			marks: mode === "line" ? "" : Curve.marks(across, down, place),
 		};
 	};
 	const y_places = y.axis.ticks.map(
@@ -131,13 +128,19 @@ export function make(plot: Plot.t, choices: choices, sheet: sheet): t {
 	};
 }
 
+/**
+ * So many curves are drawn as finely as the eye can see. Of more, which cover each other,
+ * all together get as many points as these would have.
+ */
+const fine_curves = 40;
+
 const to_tenth = (length: number): number => Math.round(10 * length) / 10;
 
 /** The curves, their axis, and below it the names that don't fit beside the curves. */
 function from_top_to_bottom(
 	plot: Plot.t,
 	{ across, is_x_logarithmic, is_y_logarithmic, mode }: choices,
-	{ width, height, em, width_of }: sheet,
+	{ width, height, em, width_of }: Sheet.t,
 ) {
 	const { plot_series: lines } = plot;
 	const names = column_names(plot);
@@ -186,6 +189,7 @@ function from_top_to_bottom(
 		top,
 		bottom,
 		height: under_axis + rows_height,
+		curves: shown.length,
 		axis,
 		of,
 		beside: beside.map((label, i) => ({
@@ -206,7 +210,7 @@ function from_top_to_bottom(
 function from_left_to_right(
 	{ plot_series: lines }: Plot.t,
 	{ across, until, is_x_logarithmic }: choices,
-	{ width, em, width_of }: sheet,
+	{ width, em, width_of }: Sheet.t,
 	y: ReturnType<typeof from_top_to_bottom>,
 ) {
 	const widest = (texts: readonly { readonly text: string }[]): number =>

@@ -202,7 +202,10 @@ export function print_ast_rule(rule: Ast.rule): string {
 	);
 }
 
-const print_rule_content = (two_way: boolean, rewrite: Ast.rewrite): string =>
+export const print_rule_content = (
+	two_way: boolean,
+	rewrite: Ast.rewrite,
+): string =>
 	rewrite.kind === "Edit"
 		? print_one_side(rewrite.delta_token, rewrite.mix)
 		: Pp.words(

@@ -42,7 +42,9 @@ function as_condition(
 ): Loc.annoted<Ast.bool_expr> {
 	if (is_condition(value)) return [value, range];
 	const word = value.kind === "Alg_var" && Token.with_brackets(value.id);
-	const what = word ? `'${word}'` : "a condition, and this is a number";
+	const what = word
+		? `'${word}'`
+		: "a condition as in [T] > 5, and this is a number";
 	throw new ExceptionDefn.Syntax_Error(Reader.expectation(reader, what), range);
 }
 

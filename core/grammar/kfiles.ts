@@ -10,7 +10,7 @@ import * as Model_text from "./model_text.ts";
 
 export type catalog_item = { readonly id: string; readonly position: number };
 
-type file = catalog_item & { readonly content: string };
+type file = catalog_item & { readonly file: Model_text.file };
 
 export type t = {
 	readonly syntax_version: Ast.syntax_version;
@@ -43,6 +43,12 @@ function has_changed(catalog: t): void {
 
 // Files
 
+const make = (position: number, id: string, text: string): file => ({
+	id,
+	position,
+	file: { name: id, text },
+});
+
 /** A file with this name that is there already gets the new place and content. */
 export function put(
 	catalog: t,
@@ -57,7 +63,7 @@ export function put(
 			return refused(
 				`Place ${position} is not available: file "${other.id}" has it`,
 			);
-	catalog.files.set(id, { id, position, content });
+	catalog.files.set(id, make(position, id, content));
 	has_changed(catalog);
 	return done;
 }
@@ -81,7 +87,7 @@ export const file_move = (
 ): outcome<undefined> =>
 	with_file(catalog, id, (file) => {
 		catalog.files.delete(id);
-		const moved = put(catalog, position, id, file.content);
+		const moved = put(catalog, position, id, file.file.text);
 		if (moved.kind === "Error") catalog.files.set(id, file);
 		return moved;
 	});
@@ -92,7 +98,7 @@ export const file_patch = (
 	content: string,
 ): outcome<undefined> =>
 	with_file(catalog, id, ({ position }) => {
-		catalog.files.set(id, { id, position, content });
+		catalog.files.set(id, make(position, id, content));
 		has_changed(catalog);
 		return done;
 	});
@@ -108,16 +114,17 @@ export const file_get = (
 	catalog: t,
 	id: string,
 ): outcome<readonly [content: string, position: number]> =>
-	with_file(catalog, id, ({ content, position }) => ({
+	with_file(catalog, id, ({ file, position }) => ({
 		kind: "Ok",
-		value: [content, position],
+		value: [file.text, position],
 	}));
 
 /** In the order of their places. */
-export const catalog = ({ files }: t): readonly catalog_item[] =>
-	[...files.values()]
-		.map(({ id, position }) => ({ id, position }))
-		.sort((a, b) => a.position - b.position);
+const in_order = ({ files }: t): readonly file[] =>
+	[...files.values()].sort((a, b) => a.position - b.position);
+
+export const catalog = (catalog: t): readonly catalog_item[] =>
+	in_order(catalog).map(({ id, position }) => ({ id, position }));
 
 export const catalog_item_codec: JsonUtil.codec<catalog_item> =
 	JsonUtil.record<catalog_item>("Incorrect catalog item", {
@@ -135,14 +142,15 @@ export function overwrite(
 ): void {
 	const content = Ast_print.print_parsing_compil_duvov(compil);
 	catalog.files.clear();
-	catalog.files.set(id, { id, position: 0, content });
+	catalog.files.set(id, make(0, id, content));
 	has_changed(catalog);
 	catalog.parsed = compil;
 }
 
 /**
  * The model that the files add up to, or the errors of all of them. Other work may
- * go first after each file; what it changes is for the next reading.
+ * go first after each file; what it changes is for the next reading, and that reads
+ * only the files that have changed.
  */
 export async function parse(
 	catalog: t,
@@ -150,14 +158,10 @@ export async function parse(
 ): Promise<Result_util.t<Ast.parsing_compil>> {
 	if (catalog.parsed !== undefined) return Result_util.ok(catalog.parsed);
 	const { revision, syntax_version } = catalog;
-	const files = [...catalog.files.values()].sort(
-		(a, b) => b.position - a.position,
-	);
 	let ast = Ast.empty_compil;
 	const messages: Result_util.message[] = [];
-	for (const { id, content } of files)
+	for (const { file } of in_order(catalog).toReversed())
 		try {
-			const file = { name: id, text: content };
 			const added = Model_text.add(ast, file, syntax_version);
 			ast = added.ast;
 			messages.unshift(...added.messages);
@@ -168,4 +172,13 @@ export async function parse(
 	if (Model_text.has_errors(messages)) return Result_util.error(messages);
 	if (catalog.revision === revision) catalog.parsed = ast;
 	return Result_util.ok(ast);
+}
+
+/** The files themselves, if they have no errors. */
+export async function readable_files(
+	catalog: t,
+	pause: () => Promise<void>,
+): Promise<Result_util.t<readonly Model_text.file[]>> {
+	const files = in_order(catalog).map(({ file }) => file);
+	return Result_util.map(await parse(catalog, pause), () => files);
 }

@@ -64,7 +64,16 @@ function reader_of(text: string, file: string): Reader.t {
 export const standalone_effect_list = (
 	text: string,
 	file = "",
-): readonly Ast.modif_expr[] => whole(text, file, Statement.effects);
+): readonly Ast.modif_expr[] =>
+	whole(text, file, Statement.effects, [before_effects]);
+
+/** What stands before them in a model, for the advice about a mistake. */
+const before_effects: Token.t = {
+	kind: "mark",
+	text: `${Marks.statement.intervention} ${Marks.intervention.do}`,
+	line: 1,
+	chr: -9,
+};
 
 /** The condition under which a simulation that goes on is to pause again. */
 export const standalone_bool_expr = (
@@ -76,8 +85,9 @@ function whole<T>(
 	text: string,
 	file: string,
 	read: (reader: Reader.t) => T,
+	behind: readonly Token.t[] = [],
 ): T {
-	const reader = reader_of(text, file);
+	const reader = { ...reader_of(text, file), behind };
 	const result = read(reader);
 	if (!Reader.is_at_end(reader)) Reader.expected(reader, "nothing more");
 	return result;

@@ -5,7 +5,12 @@ import * as Cst from "./cst.ts";
 import * as DuvovParser from "./duvovParser.ts";
 import * as Kparser4 from "./kparser4.ts";
 
-export type file = { readonly name: string; readonly text: string };
+export type file = {
+	readonly name: string;
+	readonly text: string;
+	/** What it says. Whoever keeps the file has it read only once. */
+	content?: ReturnType<Cst.reader>;
+};
 
 type reading = {
 	readonly ast: Ast.parsing_compil;
@@ -22,16 +27,17 @@ const reader = (syntax_version: Ast.syntax_version): Cst.reader =>
  */
 export function add(
 	ast: Ast.parsing_compil,
-	{ name, text }: file,
+	file: file,
 	syntax_version: Ast.syntax_version = "V4",
 ): reading & { readonly is_complete: boolean } {
+	file.content ??= reader(syntax_version)(file.text, file.name);
 	const {
 		statements,
 		errors,
 		warnings = [],
 		is_complete = true,
-	} = reader(syntax_version)(text, name);
-	const filenames = [name, ...ast.filenames];
+	} = file.content;
+	const filenames = [file.name, ...ast.filenames];
 	return {
 		ast: Cst.append_to_compil({ ...ast, filenames }, statements),
 		messages: [

@@ -18,7 +18,7 @@ type slip = readonly [slip: RegExp, advice: string];
 export const of_both: readonly slip[] = [
 	// Statements
 	[/^(agent|token|var|plot|obs|init|def|mod) ?¦/, "Did you mean '%$1:'?"],
-	[/^¦(?:#|--)/, "A comment begins with //"],
+	[/^¦--|¦#/, "A comment begins with //"],
 	[/^(\w+) ?¦[\w:]/, label_quotes],
 	[/^¦"([^"]*)"/, label_quotes],
 	[/^'[^']*' ?¦:/, "No colon follows a label"],
@@ -33,6 +33,7 @@ export const of_both: readonly slip[] = [
 	// Names
 	[/%(?:var|obs): ?(\w+-\w+) ¦/, "With a '-' in it, a name needs quotes: '$1'"],
 	[/(\w+)¦-(\w+)/, "A name has no '-' in it: $1_$2"],
+	[/%(?:agent|token): ?(\w+)¦\/(\w+)/, "A name has no '/' in it: $1_$2"],
 	[/%(?:agent|token): ?¦\d/, "A name begins with a letter"],
 	[/¦(['"])[^'"]*\1 ?\(/, "The name of an agent has no quotes"],
 	[/%token: ?¦['"]/, "The name of a token has no quotes"],
@@ -49,8 +50,12 @@ export const of_both: readonly slip[] = [
 		"Sites stand in parentheses: $1(x)",
 	],
 	[
-		/(?:%agent: ?|^(?:'[^']*' )?|-> |\), )([A-Za-z]\w*)¦(?:,|$)/,
+		/(?:%agent: ?|^(?:'[^']*' )?|\$(?:ADD|DEL) .* )([A-Za-z]\w*)¦(?:[,;]|$)/,
 		"An agent without sites is written as $1()",
+	],
+	[
+		/(?:-> |\)(?:,| \+) )([A-Za-z]\w*) ?¦(?:[,@]|<?->|$)/,
+		"An agent without sites is written as $1(), a token behind a bar: | 1 $1",
 	],
 
 	// Several in one statement
@@ -59,11 +64,16 @@ export const of_both: readonly slip[] = [
 	[/%(agent|token|var|plot|obs): (?:.*[)'|]|\w+) ?¦,/, own_statement],
 
 	// Rules
+	[
+		/\|\w+ ?\([^|]*\) ?([-+]) ?¦\w+ ?\(/,
+		"Each is counted by itself: |A()| $1 |B()|",
+	],
 	[/\) ?[-+]? ?¦[.;]? ?\w+ ?\(/, "Agents are separated by commas"],
 	[/(?:^'[^']*'|^|->|,) ?¦\d+ ?\w+ ?\(/, "Two agents are written as A(), A()"],
 	[/(?:^'[^']*'|->) ?¦0/, "'.' stands for nobody"],
-	[/¦<?=>|\) ?-? ?¦>/, "The arrows are -> and <->"],
+	[/¦<?=>|¦<--|(?:\) ?-?|->) ?¦>/, "The arrows are -> and <->"],
 	[/\) ?-? ?¦[\d.]+ \w/, "Tokens follow a bar: | 1 atp"],
+	[/\) ?\+ ?¦([A-Za-z]\w*)/, "Tokens follow a bar: | 1 $1"],
 	[
 		/\| ?([A-Za-z]\w*) ?¦(?:[@,]|<?->)/,
 		"The amount of a token comes first: 1 $1",
@@ -82,6 +92,14 @@ export const of_both: readonly slip[] = [
 	[/\$(?:SNAPSHOT|STOP) (\w+) ?¦/, text_quotes],
 	[/\$PRINTF? ("[^"]*") ¦/, "Pieces of a text are joined as in ($1 . [T])"],
 	[/¦('[^']*') ?<-/, "A variable is changed by $UPDATE $1"],
+	[
+		/(?:do|;) (\w+) ?¦=/,
+		"A variable is changed by $UPDATE $1 2, a token by $1 <- 2",
+	],
+	[
+		/(?:do|;) (?:\w+ ?)?¦(?!\$)/,
+		"Agents come by $ADD 1 A(), and go by $DEL 1 A()",
+	],
 	[/\$APPLY '[^']*' ¦/, "The rule itself stands there: $APPLY 1 A() -> ."],
 	[/\$APPLY .*¦@/, "A rule that is applied has no rate"],
 

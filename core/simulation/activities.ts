@@ -4,16 +4,17 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_groups from "../dataStructures/random_groups.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
-import * as Random_tree from "../dataStructures/random_tree.ts";
 import * as Model from "../terms/model.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Graph_state from "./graph_state.ts";
+import * as Roots from "./roots.ts";
 import * as Unary_instances from "./unary_instances.ts";
 import * as Waiting from "./waiting.ts";
 
 export const activity = ({ activities }: Graph_state.t): number =>
-	Random_tree.total(activities.activity_tree);
+	Random_groups.total(activities.activity_tree);
 
 /**
  * Draws when the next event takes place. Rules fire at random, at the sum of their
@@ -22,10 +23,10 @@ export const activity = ({ activities }: Graph_state.t): number =>
 export function draw_time(graph: Graph_state.t): void {
 	const { counter, random_state } = graph;
 	const { activity_tree } = graph.activities;
-	const activity = Random_tree.total(activity_tree);
+	const activity = Random_groups.total(activity_tree);
 	if (
 		activity === Number.POSITIVE_INFINITY &&
-		activity_tree.infinite.size === 0
+		activity_tree.tree.infinite.size === 0
 	)
 		refuse_sum(graph, most_active(graph));
 	counter.next_time =
@@ -41,14 +42,19 @@ export function update_outdated_activities(
 	graph: Graph_state.t,
 	store?: store,
 ): void {
-	const { rules } = graph.outdated_elements;
 	if (graph.roots.mod_connectivity_store.length > 0) update_complexes(graph);
-	for (let i = 0; i < rules.length; i++) {
-		const rule = rules.items[i];
-		if (store === undefined) update_rule(graph, rule);
-		else update_and_tell(graph, rule, store);
-	}
+	if (graph.outdated_elements.groups.length > 0)
+		tell_members(graph, store !== undefined);
+	if (store === undefined) update(graph);
+	else update_and_tell(graph, store);
+}
+
+function update(graph: Graph_state.t): void {
+	const { rules, groups } = graph.outdated_elements;
+	for (let i = 0; i < rules.length; i++) update_rule(graph, rules.items[i]);
+	for (let i = 0; i < groups.length; i++) update_group(graph, groups.items[i]);
 	Waiting.clear(rules);
+	Waiting.clear(groups);
 }
 
 function update_complexes(graph: Graph_state.t): void {
@@ -71,7 +77,7 @@ function update_rule(graph: Graph_state.t, rule: number): void {
 		matchings_of_rule.get(rule)?.changes !== changes
 	)
 		matchings_of_rule.delete(rule);
-	store_activity(graph, 2 * rule, instances(graph, rule));
+	store_instances(graph, rule);
 	if (within !== undefined) store_activity(graph, 2 * rule + 1, within.number);
 }
 
@@ -93,6 +99,69 @@ export function instances(
 	return count;
 }
 
+/** Follows the number of instances of the rule that are not within one complex. */
+export function store_instances(graph: Graph_state.t, rule: number): void {
+	const group = graph.activities.activity_tree.group_of[2 * rule];
+	const count = instances(graph, rule);
+	if (group === Random_groups.no_group) store_activity(graph, 2 * rule, count);
+	else store_share(graph, rule, group, count);
+}
+
+/** The activity of a rule in a group, for each instance of the shared pattern. */
+function store_share(
+	graph: Graph_state.t,
+	rule: number,
+	group: number,
+	count: number,
+): void {
+	const { activities, outdated_elements, roots } = graph;
+	const { activity_tree, groups } = activities;
+	const shared = Roots.number(roots, groups[group].pattern);
+	Waiting.add(outdated_elements.groups, group);
+	// Without any instance, the rate may be no number.
+	if (shared === 0)
+		Waiting.add(
+			outdated_elements.put_off[group],
+			activity_tree.places[2 * rule],
+		);
+	else
+		Random_groups.add_share(
+			activity_tree,
+			2 * rule,
+			activity_of(graph, 2 * rule, count / shared),
+		);
+}
+
+/** Adds the rules of a group that have to be looked at one by one. */
+function tell_members(graph: Graph_state.t, is_recorded: boolean): void {
+	const { activities, outdated_elements, matchings_of_rule, roots } = graph;
+	const { rules, groups, put_off } = outdated_elements;
+	for (let i = 0; i < groups.length; i++) {
+		const group = groups.items[i];
+		const { pattern, rules: members } = activities.groups[group];
+		if (is_recorded) for (const rule of members) Waiting.add(rules, rule);
+		const waiting = put_off[group];
+		if (waiting.length > 0 && Roots.number(roots, pattern) > 0) {
+			for (let j = 0; j < waiting.length; j++)
+				Waiting.add(rules, members[waiting.items[j]]);
+			Waiting.clear(waiting);
+		}
+	}
+	for (const rule of matchings_of_rule.keys()) {
+		const group = activities.activity_tree.group_of[2 * rule];
+		if (group !== Random_groups.no_group && groups.is_listed[group] === 1)
+			Waiting.add(rules, rule);
+	}
+}
+
+function update_group(graph: Graph_state.t, group: number): void {
+	const { activity_tree, groups } = graph.activities;
+	const shared = Roots.number(graph.roots, groups[group].pattern);
+	const activity = Random_groups.set_factor(activity_tree, group, shared);
+	if (activity === Number.POSITIVE_INFINITY)
+		refuse_sum(graph, most_active(graph));
+}
+
 function update_distance(
 	graph: Graph_state.t,
 	instances: Unary_instances.t,
@@ -104,45 +173,56 @@ function update_distance(
 	Unary_instances.update_all(instances, graph);
 }
 
-function update_and_tell(
-	graph: Graph_state.t,
-	rule: number,
-	store: store,
-): void {
-	const { activity_tree } = graph.activities;
-	const { syntactic_rule, unary_rate } = graph.model.rules[rule];
-	const before = Random_tree.find(activity_tree, 2 * rule);
-	const before_within = Random_tree.find(activity_tree, 2 * rule + 1);
-	update_rule(graph, rule);
-	store(syntactic_rule, before, activity_of_slot(graph, 2 * rule));
-	if (unary_rate !== undefined)
-		store(syntactic_rule, before_within, activity_of_slot(graph, 2 * rule + 1));
+function update_and_tell(graph: Graph_state.t, store: store): void {
+	const { model, activities, outdated_elements } = graph;
+	const { items, length } = outdated_elements.rules;
+	const slots = [...items.subarray(0, length)].flatMap((rule) =>
+		model.rules[rule].unary_rate === undefined
+			? [2 * rule]
+			: [2 * rule, 2 * rule + 1],
+	);
+	const before = slots.map((slot) =>
+		Random_groups.find(activities.activity_tree, slot),
+	);
+	update(graph);
+	slots.forEach((slot, i) => {
+		const { syntactic_rule } = model.rules[slot >> 1];
+		store(syntactic_rule, before[i], activity_of_slot(graph, slot));
+	});
 }
 
 const activity_of_slot = (
 	{ activities: { activity_tree } }: Graph_state.t,
 	slot: number,
 ): number =>
-	Random_tree.is_infinite(activity_tree, slot)
+	Random_groups.is_infinite(activity_tree, slot)
 		? Number.POSITIVE_INFINITY
-		: Random_tree.find(activity_tree, slot);
+		: Random_groups.find(activity_tree, slot);
 
 /** The slot has so many instances now. */
-export function store_activity(
+export const store_activity = (
 	graph: Graph_state.t,
 	slot: number,
 	instances: number,
-): void {
-	const { outdated_elements, activities } = graph;
-	if (instances === 0) Random_tree.add(activities.activity_tree, slot, 0);
-	else {
-		if (outdated_elements.rates[slot] === 1) update_rate(graph, slot);
-		const rate = activities.rates[slot];
-		const activity = rate * instances;
-		if (activity === Number.POSITIVE_INFINITY && rate < activity)
-			refuse_sum(graph, slot);
-		Random_tree.add(activities.activity_tree, slot, activity);
-	}
+): void =>
+	Random_groups.add(
+		graph.activities.activity_tree,
+		slot,
+		activity_of(graph, slot, instances),
+	);
+
+function activity_of(
+	graph: Graph_state.t,
+	slot: number,
+	instances: number,
+): number {
+	if (instances === 0) return 0;
+	if (graph.outdated_elements.rates[slot] === 1) update_rate(graph, slot);
+	const rate = graph.activities.rates[slot];
+	const activity = rate * instances;
+	if (activity === Number.POSITIVE_INFINITY && rate < activity)
+		refuse_sum(graph, slot);
+	return activity;
 }
 
 function update_rate(graph: Graph_state.t, slot: number): void {
@@ -161,8 +241,8 @@ function most_active({ activities }: Graph_state.t): number {
 	let most = 0;
 	for (let slot = 1; slot < rates.length; slot++)
 		if (
-			Random_tree.find(activity_tree, slot) >
-			Random_tree.find(activity_tree, most)
+			Random_groups.find(activity_tree, slot) >
+			Random_groups.find(activity_tree, most)
 		)
 			most = slot;
 	return most;

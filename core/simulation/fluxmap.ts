@@ -72,13 +72,14 @@ export function add_event(
 	}
 }
 
-/** All but absolute maps then tell what one event does. */
-export function stop_flux(
+/** What has been recorded so far. All but absolute maps tell what one event does. */
+export function until_now(
 	model: Model.t,
 	counter: Counter.t,
-	map: recording,
+	{ din_kind, din_start, ...recorded }: recording,
 ): t {
-	const { din_kind, din_hits, din_fluxs } = map;
+	const din_hits = recorded.din_hits.slice();
+	const din_fluxs = recorded.din_fluxs.slice();
 	if (din_kind !== "ABSOLUTE")
 		din_hits.forEach((hits, rule) => {
 			if (hits === 0) return;
@@ -87,11 +88,14 @@ export function stop_flux(
 				din_fluxs[i] /= hits;
 		});
 	return {
-		...map,
+		din_kind,
+		din_start,
+		din_end: counter.time,
 		din_rules: Array.from(din_hits, (_, rule) =>
 			Model.print_ast_rule(model, rule),
 		),
-		din_end: counter.time,
+		din_hits,
+		din_fluxs,
 	};
 }
 

@@ -9,8 +9,8 @@
 import * as Failure from "../dataStructures/failure.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Random_groups from "../dataStructures/random_groups.ts";
 import type * as Random_state from "../dataStructures/random_state.ts";
-import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Agent from "../site_graphs/agent.ts";
 import * as Edges from "../site_graphs/edges.ts";
 import type * as Instantiation from "../site_graphs/instantiation.ts";
@@ -31,6 +31,7 @@ import * as Outdated from "./outdated.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
+import * as Shared_patterns from "./shared_patterns.ts";
 import * as Tracking from "./tracking.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
@@ -39,7 +40,8 @@ import * as Unary_instances from "./unary_instances.ts";
  * its instances within one complex, where these have a rate of their own.
  */
 type activities = {
-	readonly activity_tree: Random_tree.t;
+	readonly activity_tree: Random_groups.t;
+	readonly groups: readonly Shared_patterns.group[];
 	/** By slot. */
 	readonly rates: Float64Array;
 	readonly rate_programs: readonly Expr_interpreter.program[];
@@ -122,8 +124,10 @@ export function empty(
 	{ outputs, with_trace = false, with_delta_activities = false }: observer,
 ): t {
 	const matcher = Matching.compile(model.domain);
+	const groups = Shared_patterns.groups(model.rules);
+	const of_pattern = Outdated.of_patterns(model.domain, groups);
 	const rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(matcher, rule)),
+		model.rules.map((rule) => Rule_program.compile(matcher, of_pattern, rule)),
 	);
 	const unary = rules.map(
 		(program, rule) =>
@@ -147,8 +151,13 @@ export function empty(
 		edges: Edges.empty(unary_patterns.length > 0),
 		roots,
 		values,
-		outdated_elements: Outdated.create(model, values.is_outdated),
-		activities: activities(model),
+		outdated_elements: Outdated.create(
+			model,
+			groups,
+			of_pattern,
+			values.is_outdated,
+		),
+		activities: activities(model, groups),
 		programs: new Map(model.rules.map((rule, id) => [rule, rules[id]])),
 		rules,
 		shortcuts: shortcuts(rules),
@@ -182,13 +191,20 @@ const shortcuts = (rules: readonly Rule_program.t[]): Int32Array =>
 			: -1,
 	);
 
-function activities({ rules }: Model.t): activities {
+function activities(
+	{ rules }: Model.t,
+	groups: activities["groups"],
+): activities {
 	const first_pattern = new Int32Array(rules.length + 1);
 	rules.forEach(({ connected_components }, rule) => {
 		first_pattern[rule + 1] = first_pattern[rule] + connected_components.length;
 	});
 	return {
-		activity_tree: Random_tree.create(2 * rules.length),
+		activity_tree: Random_groups.create(
+			2 * rules.length,
+			groups.map(({ rules }) => rules.map((rule) => 2 * rule)),
+		),
+		groups,
 		rates: new Float64Array(2 * rules.length),
 		rate_programs: rules.flatMap(({ rate, unary_rate }) => [
 			Expr_interpreter.compile(rate),
@@ -232,7 +248,7 @@ export function copy(graph: t): t {
 		edges: Edges.copy(graph.edges),
 		activities: {
 			...activities,
-			activity_tree: Random_tree.copy(activities.activity_tree),
+			activity_tree: Random_groups.copy(activities.activity_tree),
 			rates: activities.rates.slice(),
 		},
 		programs: new Map(graph.programs),
@@ -268,7 +284,12 @@ export function program(
 ): Rule_program.t {
 	const known = graph.programs.get(rule);
 	if (known !== undefined) return known;
-	const program = Rule_program.compile(graph.matcher, rule);
+	const { matcher, outdated_elements } = graph;
+	const program = Rule_program.compile(
+		matcher,
+		outdated_elements.of_pattern,
+		rule,
+	);
 	graph.programs.set(rule, program);
 	if (program.size > graph.images.length)
 		graph.images = new Int32Array(program.size);
@@ -386,11 +407,14 @@ function change_domain(graph: t, env: Pattern_env.t): void {
 	});
 	graph.matcher = Matching.compile(env);
 	graph.model = { ...model, domain: env };
-	outdated_elements.of_pattern = Outdated.of_patterns(env);
+	const of_pattern = Outdated.of_patterns(env, graph.activities.groups);
+	outdated_elements.of_pattern = of_pattern;
 	programs.clear();
 	graph.trace?.forms.clear();
 	graph.rules = Rule_program.in_one_list(
-		model.rules.map((rule) => Rule_program.compile(graph.matcher, rule)),
+		model.rules.map((rule) =>
+			Rule_program.compile(graph.matcher, of_pattern, rule),
+		),
 	);
 	graph.shortcuts = shortcuts(graph.rules);
 }

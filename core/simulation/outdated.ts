@@ -7,16 +7,21 @@ import * as DepSet from "../dataStructures/depSet.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
-import * as Pattern_env from "../site_graphs/pattern_env.ts";
+import type * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import type * as Model from "../terms/model.ts";
+import type * as Shared_patterns from "./shared_patterns.ts";
 import * as Waiting from "./waiting.ts";
 
-/** Four times the number of a variable, a rule or an intervention, and its kind. */
+/**
+ * Four times the number of a variable, a rule, an intervention or a group of rules,
+ * and its kind.
+ */
 type readers = Int32Array;
 
 const alg = 0;
 const rule = 1;
+const group = 3;
 const kinds: { readonly [kind in Operator.rev_dep["kind"]]: number } = {
 	ALG: alg,
 	RULE: rule,
@@ -44,15 +49,24 @@ export type t = {
 	 */
 	readonly rates: Uint8Array;
 	readonly interventions: Waiting.t;
+	/** Groups of rules that share a pattern. */
+	readonly groups: Waiting.t;
+	/** By group: rules that wait for an instance of that, by their place in the group. */
+	readonly put_off: readonly Waiting.t[];
 	/** Variables whose readers are being told. */
 	readonly to_pass_on: { readonly items: Int32Array; length: number };
 };
 
 /** At first everything is outdated. */
-export function create(model: Model.t, variables: Uint8Array): t {
+export function create(
+	model: Model.t,
+	groups: readonly Shared_patterns.group[],
+	of_pattern: t["of_pattern"],
+	variables: Uint8Array,
+): t {
 	const dependencies = with_distances(model);
 	const outdated: t = {
-		of_pattern: of_patterns(model.domain),
+		of_pattern,
 		of_token: dependencies.tokens_reverse_dependencies.map(encode),
 		of_variable: dependencies.algs_reverse_dependencies.map(encode),
 		always_outdated: encode(
@@ -66,6 +80,8 @@ export function create(model: Model.t, variables: Uint8Array): t {
 		rules: Waiting.create(model.rules.length),
 		rates: new Uint8Array(2 * model.rules.length).fill(1),
 		interventions: Waiting.create(model.interventions.length),
+		groups: Waiting.create(groups.length),
+		put_off: groups.map(({ rules }) => Waiting.create(rules.length)),
 		to_pass_on: { items: new Int32Array(variables.length), length: 0 },
 	};
 	model.rules.forEach((_, id) => {
@@ -97,20 +113,30 @@ function with_distances(model: Model.t): Alg_dependencies.t {
 	return dependencies;
 }
 
-export const of_patterns = (env: Pattern_env.t): readonly readers[] =>
-	env.dag.map(({ deps }) => encode(deps));
-
-/** Whatever reads at least one of these patterns. */
-export const readers_of_patterns = (
+/** By pattern. A group stands for all its rules. */
+export function of_patterns(
 	env: Pattern_env.t,
+	groups: readonly Shared_patterns.group[],
+): readonly readers[] {
+	const readers = env.dag.map(({ deps }) => encode(deps));
+	groups.forEach(({ pattern, rules }, id) => {
+		const members = new Set(rules.map((member) => 4 * member + rule));
+		readers[pattern] = Int32Array.from([
+			...readers[pattern].filter((reader) => !members.has(reader)),
+			4 * id + group,
+		]);
+	});
+	return readers;
+}
+
+/** Whatever reads at least one of these patterns, by kind and number. */
+export const readers_of_patterns = (
+	of_pattern: t["of_pattern"],
 	patterns: readonly Pattern.id[],
 ): readers =>
-	encode(
-		patterns.reduce<DepSet.t>(
-			(all, pattern) => DepSet.union(all, Pattern_env.get(env, pattern).deps),
-			DepSet.empty,
-		),
-	);
+	Int32Array.from(
+		new Set(patterns.flatMap((pattern) => [...of_pattern[pattern]])),
+	).sort((a, b) => (a & 3) - (b & 3) || a - b);
 
 /** The instances of the pattern have changed. */
 export const pattern = (outdated: t, id: number): void =>
@@ -148,6 +174,9 @@ export function note(
 			break;
 		case alg:
 			if (outdated.variables[id] === 0) pass_on(outdated, id);
+			break;
+		case group:
+			Waiting.add(outdated.groups, id);
 			break;
 		default:
 			Waiting.add(outdated.interventions, id);

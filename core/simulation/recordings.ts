@@ -54,7 +54,7 @@ export function end_flux_map(graph: Graph_state.t, file: string): void {
 			graph.outputs({
 				kind: "DIN",
 				file,
-				flux_map: Fluxmap.stop_flux(model, counter, one.map),
+				flux_map: Fluxmap.until_now(model, counter, one.map),
 			});
 	recordings.flux_maps = recordings.flux_maps.filter(
 		(one) => one.file !== file,

@@ -13,6 +13,10 @@ import * as Random_state from "../dataStructures/random_state.ts";
  *
  * Sets of agents of one type have common pages: what they say of an agent lies side
  * by side, as an event mostly changes several of them.
+ *
+ * Where one type has many sets with few members, pages would be all but empty. Such
+ * sets are scattered: the places of all their members stand in one part of the table,
+ * where an entry is sought by set and agent, from a place on that follows from these.
  */
 export type t = {
 	/** By set: how many members it has. */
@@ -24,6 +28,17 @@ export type t = {
 	end: number;
 	/** By binary logarithm of its length: a block that nobody uses; it names the next. */
 	readonly unused: Int32Array;
+	/** The entries of scattered sets: where they begin, how many fit in, and are there. */
+	entries: number;
+	entry_room: number;
+	entry_count: number;
+};
+
+export type kind = {
+	/** The type of its agents. */
+	readonly type: number;
+	/** Whether few of them are going to be members. */
+	readonly is_rare: boolean;
 };
 
 // The layout of a set
@@ -50,8 +65,18 @@ const blank_page = 0;
 /** What is said of one agent fits into a cache line. */
 const greatest_width = 4;
 
-/** Makes a set for each of these types of agents. */
-export function create(types: readonly number[]): t {
+/** In place of a width. */
+const scattered = -1;
+
+/** So many rare sets of one type may have pages. */
+const most_rare = 32;
+
+/** An entry tells the agent, counted from 1, the set and the place. */
+const entry_length = 4;
+const entry_set = 1;
+const entry_place = 2;
+
+export function create(kinds: readonly kind[]): t {
 	const blank = page_length << greatest_width;
 	const empty: t = {
 		sizes: new Int32Array(0),
@@ -59,30 +84,41 @@ export function create(types: readonly number[]): t {
 		table: new Int32Array(2 * blank),
 		end: blank,
 		unused: new Int32Array(32),
+		entries: 0,
+		entry_room: 0,
+		entry_count: 0,
 	};
-	add_sets(empty, types);
+	add_sets(empty, kinds);
 	return empty;
 }
 
 export const copy = (sets: t): t => ({
+	...sets,
 	sizes: sets.sizes.slice(),
 	layouts: sets.layouts.slice(),
 	table: sets.table.slice(),
-	end: sets.end,
 	unused: sets.unused.slice(),
 });
 
 /** The same with sets that are there already: they stay as they are. */
-export function add_sets(sets: t, types: readonly number[]): void {
+export function add_sets(sets: t, kinds: readonly kind[]): void {
 	const { sizes, layouts } = sets;
-	sets.sizes = new Int32Array(types.length);
+	sets.sizes = new Int32Array(kinds.length);
 	sets.sizes.set(sizes);
-	sets.layouts = new Int32Array(types.length * layout_length);
+	sets.layouts = new Int32Array(kinds.length * layout_length);
 	sets.layouts.set(layouts);
-	const by_type = new Map<number, number[]>();
-	for (let set = sizes.length; set < types.length; set++)
-		List_util.add_to_group(by_type, types[set], set);
-	for (const same_type of by_type.values())
+	const rare = new Map<number, number[]>();
+	const others = new Map<number, number[]>();
+	for (let set = sizes.length; set < kinds.length; set++) {
+		const { type, is_rare } = kinds[set];
+		List_util.add_to_group(is_rare ? rare : others, type, set);
+	}
+	for (const [type, same_type] of rare)
+		for (const set of same_type)
+			if (same_type.length > most_rare)
+				sets.layouts[set * layout_length + width] = scattered;
+			else List_util.add_to_group(others, type, set);
+	for (const same_type of others.values())
 		while (same_type.length > 0) {
 			const bits = Math.min(greatest_width, 31 - Math.clz32(same_type.length));
 			share_pages(sets, same_type.splice(0, 1 << bits), bits);
@@ -103,19 +139,51 @@ function share_pages(
 }
 
 /** Where the table tells the place of the agent among the members. */
-function entry_of({ layouts, table }: t, set: number, agent: number): number {
+function entry_of(sets: t, set: number, agent: number): number {
+	const { layouts, table } = sets;
 	const layout = set * layout_length;
+	const bits = layouts[layout + width];
+	if (bits === scattered) return scattered_entry(sets, set, agent);
 	const index = agent >>> page_bits;
 	const page =
 		index < layouts[layout + page_count]
 			? table[layouts[layout + page_list] + index]
 			: blank_page;
-	return (
-		page +
-		((agent & last_of_page) << layouts[layout + width]) +
-		layouts[layout + column]
-	);
+	return page + ((agent & last_of_page) << bits) + layouts[layout + column];
 }
+
+/** It may be on the blank page. */
+function scattered_entry(sets: t, set: number, agent: number): number {
+	if (sets.entry_room === 0) return blank_page;
+	const entry = seek(sets, set, agent);
+	return sets.table[entry] === 0 ? blank_page : entry + entry_place;
+}
+
+/** The entry for this member, or the one that it could have. */
+function seek(sets: t, set: number, agent: number): number {
+	const { table } = sets;
+	let entry = first_choice(sets, set, agent);
+	while (
+		table[entry] !== 0 &&
+		(table[entry] !== agent + 1 || table[entry + entry_set] !== set)
+	)
+		entry = next_entry(sets, entry);
+	return entry;
+}
+
+function first_choice(
+	{ entries, entry_room }: t,
+	set: number,
+	agent: number,
+): number {
+	const mixed = Math.imul(agent ^ Math.imul(set, 0x85ebca6b), 0x9e3779b1);
+	return entries + entry_length * ((mixed ^ (mixed >>> 15)) & (entry_room - 1));
+}
+
+const next_entry = ({ entries, entry_room }: t, entry: number): number =>
+	entry + entry_length === entries + entry_length * entry_room
+		? entries
+		: entry + entry_length;
 
 const is_blank = (entry: number): boolean =>
 	entry < page_length << greatest_width;
@@ -146,7 +214,9 @@ export function add(sets: t, set: number, agent: number): void {
 	let entry = entry_of(sets, set, agent);
 	if (sets.table[entry] > 0) return;
 	if (is_blank(entry)) {
-		open_page(sets, set, agent);
+		if (sets.layouts[set * layout_length + width] === scattered)
+			open_entry(sets, set, agent);
+		else open_page(sets, set, agent);
 		entry = entry_of(sets, set, agent);
 	}
 	const { sizes, layouts } = sets;
@@ -168,11 +238,15 @@ export function remove(sets: t, set: number, agent: number): void {
 	table[entry] = 0;
 	const size = sizes[set] - 1;
 	sizes[set] = size;
-	const first = layouts[set * layout_length + members];
+	const layout = set * layout_length;
+	const first = layouts[layout + members];
 	const last = table[first + size];
-	if (last === agent) return;
-	table[first + place - 1] = last;
-	table[entry_of(sets, set, last)] = place;
+	if (last !== agent) {
+		table[first + place - 1] = last;
+		table[entry_of(sets, set, last)] = place;
+	}
+	if (layouts[layout + width] === scattered)
+		close_entry(sets, entry - entry_place);
 }
 
 /** Numbers the members in the order of the agents. */
@@ -209,13 +283,17 @@ function allocate(sets: t, length: number): number {
 /** Copies some numbers into a block that is twice as long, and gives up theirs. */
 function enlarge(sets: t, block: number, length: number): number {
 	const longer = allocate(sets, 2 * length);
-	const { table, unused } = sets;
+	const { table } = sets;
 	table.copyWithin(longer, block, block + length);
 	table.fill(0, longer + length, longer + 2 * length);
+	give_up(sets, block, length);
+	return longer;
+}
+
+function give_up({ table, unused }: t, block: number, length: number): void {
 	const kind = 31 - Math.clz32(length);
 	table[block] = unused[kind];
 	unused[kind] = block;
-	return longer;
 }
 
 const least_room = 4;
@@ -257,4 +335,59 @@ function open_page(sets: t, set: number, agent: number): void {
 		layouts[layout + page_count] = count;
 		other = layouts[layout + neighbour];
 	} while (other !== set);
+}
+
+function open_entry(sets: t, set: number, agent: number): void {
+	if (2 * sets.entry_count >= sets.entry_room) scatter(sets);
+	const entry = seek(sets, set, agent);
+	sets.table[entry] = agent + 1;
+	sets.table[entry + entry_set] = set;
+	sets.entry_count++;
+}
+
+/** Later entries move up where the gap would keep them from being found. */
+function close_entry(sets: t, entry: number): void {
+	const { table } = sets;
+	const last = entry_length * sets.entry_room - 1;
+	let gap = entry;
+	for (
+		let next = next_entry(sets, gap);
+		table[next] !== 0;
+		next = next_entry(sets, next)
+	) {
+		const choice = first_choice(sets, table[next + entry_set], table[next] - 1);
+		if (((next - choice) & last) < ((next - gap) & last)) continue;
+		move_entry(table, next, gap);
+		gap = next;
+	}
+	table[gap] = 0;
+	sets.entry_count--;
+}
+
+function move_entry(table: Int32Array, from: number, to: number): void {
+	table[to] = table[from];
+	table[to + entry_set] = table[from + entry_set];
+	table[to + entry_place] = table[from + entry_place];
+}
+
+const least_entries = 1024;
+
+/** Makes room for twice as many entries, and seeks new places for all. */
+function scatter(sets: t): void {
+	const { entries, entry_room } = sets;
+	const room = Math.max(least_entries, 2 * entry_room);
+	const begin = allocate(sets, entry_length * room);
+	const { table } = sets;
+	table.fill(0, begin, begin + entry_length * room);
+	sets.entries = begin;
+	sets.entry_room = room;
+	const end = entries + entry_length * entry_room;
+	for (let old = entries; old < end; old += entry_length)
+		if (table[old] !== 0)
+			move_entry(
+				table,
+				old,
+				seek(sets, table[old + entry_set], table[old] - 1),
+			);
+	if (entry_room > 0) give_up(sets, entries, entry_length * entry_room);
 }

@@ -5,7 +5,7 @@
  */
 import type * as Random_state from "../dataStructures/random_state.ts";
 import * as Edges from "../site_graphs/edges.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
+import * as Pattern from "../site_graphs/pattern.ts";
 import type * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Root_sets from "./root_sets.ts";
 import * as Roots_by_complex from "./roots_by_complex.ts";
@@ -29,22 +29,28 @@ export function empty(
 	for (const pattern of unary_patterns)
 		roots_of_unary_patterns[pattern] = Roots_by_complex.empty();
 	return {
-		roots_of_patterns: Root_sets.create(types(env)),
+		roots_of_patterns: Root_sets.create(kinds(env)),
 		roots_of_unary_patterns,
 		unary_patterns,
 		mod_connectivity_store: Waiting.create(0),
 	};
 }
 
-/** By pattern: the type of the agents under its root, or -1 where nobody asks for them. */
-const types = (env: Pattern_env.t): readonly number[] =>
-	env.dag.map(({ roots }) => roots?.type ?? -1);
+/** A pattern that says so much holds for few agents. */
+const much = 4;
+
+/** By pattern. The type of the agents under its root is -1 where nobody asks for them. */
+const kinds = (env: Pattern_env.t): readonly Root_sets.kind[] =>
+	env.dag.map(({ roots, content }) => ({
+		type: roots?.type ?? -1,
+		is_rare: Pattern.weight(content) >= much,
+	}));
 
 /** Takes in the patterns that were not known before. */
 export const add_patterns = (
 	{ roots_of_patterns }: t,
 	env: Pattern_env.t,
-): void => Root_sets.add_sets(roots_of_patterns, types(env));
+): void => Root_sets.add_sets(roots_of_patterns, kinds(env));
 
 export const number = ({ roots_of_patterns }: t, pattern: Pattern.id): number =>
 	roots_of_patterns.sizes[pattern];

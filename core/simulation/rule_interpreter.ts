@@ -106,9 +106,8 @@ export function list_instances(
 		Unary_instances.update_all(instances, graph);
 		Activities.store_activity(graph, slot, instances.number);
 	} else if (failures >= number_of_instances(graph, program)) {
-		const listed = Instances.all_injections(graph, program);
-		graph.matchings_of_rule.set(rule, listed);
-		Activities.store_activity(graph, slot, listed.count);
+		graph.matchings_of_rule.set(rule, Instances.all_injections(graph, program));
+		Activities.store_instances(graph, rule);
 	}
 }
 

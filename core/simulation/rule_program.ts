@@ -114,6 +114,7 @@ type known = {
 
 export function compile(
 	matcher: Matching.t,
+	of_pattern: Outdated.t["of_pattern"],
 	rule: Primitives.elementary_rule,
 ): t {
 	const { signatures } = matcher.env;
@@ -160,9 +161,9 @@ export function compile(
 	const gained = gained_instances(matcher, inserted);
 	const changed = [...new Set([...lost.patterns, ...gained.patterns])];
 	const is_listed = (pattern: Pattern.id): boolean =>
-		Pattern_env.get(matcher.env, pattern).deps.length <= longest_list;
+		of_pattern[pattern].length <= longest_list;
 	const readers = Outdated.readers_of_patterns(
-		matcher.env,
+		of_pattern,
 		changed.filter(is_listed),
 	);
 	const draws = rule.connected_components.flatMap((pattern, i) => [

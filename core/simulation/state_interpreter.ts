@@ -6,7 +6,7 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
-import * as Random_tree from "../dataStructures/random_tree.ts";
+import * as Random_groups from "../dataStructures/random_groups.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import type * as Configuration from "../terms/configuration.ts";
@@ -210,7 +210,7 @@ export function one_event(run: t): boolean {
 	if (run.is_waiting) run.is_waiting = false;
 	else {
 		// After a failure: it is the same again, unless its cause has been removed.
-		if (outdated_elements.rules.length > 0)
+		if (outdated_elements.rules.length + outdated_elements.groups.length > 0)
 			Activities.update_outdated_activities(graph);
 		if (!Counter.check_events(counter)) return ends(run, "Event_limit");
 		Activities.draw_time(graph);
@@ -223,7 +223,7 @@ export function one_event(run: t): boolean {
 		Plot_line.fill(graph, counter.next_time);
 	counter.time = counter.next_time;
 	Outdated.progress(outdated_elements);
-	const slot = Random_tree.random(
+	const slot = Random_groups.random(
 		graph.activities.activity_tree,
 		graph.random_state,
 	);
@@ -470,7 +470,10 @@ function perturbate(run: t, id: number, is_its_time: boolean): boolean {
 	)
 		return false;
 	perturbations_not_done_yet[id] = false;
-	run.names[id] ??= Dezad_uzizovo.perturbation(graph.model, intervention);
+	run.names[id] ??= Dezad_uzizovo.name_of_perturbation(
+		graph.model,
+		intervention,
+	);
 	if (Loc.value(intervention.repeat).kind === "False")
 		Effects.prepare(graph, intervention.effect);
 	const is_stopped = intervention.effect.some((effect) =>

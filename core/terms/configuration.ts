@@ -48,7 +48,7 @@ export const default_configuration: t = {
 };
 
 /** Which kinds of stories are asked for. */
-type story_compression = {
+export type story_compression = {
 	readonly none: boolean;
 	readonly weak: boolean;
 	readonly strong: boolean;

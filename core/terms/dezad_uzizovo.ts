@@ -248,6 +248,58 @@ export const perturbation = (
 		bool_expr(model, Loc.value(repeat), no_counters),
 	);
 
+/** What people call the intervention: its text, without what is understood. */
+export function name_of_perturbation(
+	model: Model.t,
+	{ alarm, condition, effect, repeat }: Interventions.perturbation,
+): string {
+	const when = Pp.words(
+		Pp.option(
+			alarm,
+			(time) => `${Marks.intervention.alarm} ${Nbr.print_operand(time).text}`,
+		),
+		alarm !== undefined && Loc.is_annoted_with_dummy(condition)
+			? ""
+			: bool_expr(model, Loc.value(condition)),
+	);
+	const effects = effect.map((one) => short_modification(model, one));
+	const again =
+		Loc.value(repeat).kind === "False"
+			? ""
+			: `${Marks.intervention.repeat} ${bool_expr(model, Loc.value(repeat))}`;
+	return Pp.words(
+		when,
+		Marks.intervention.do,
+		effects.join(Pp.terminator) + Marks.end_of_effect,
+		again,
+	);
+}
+
+/** A rule that only creates or removes agents has an effect of its own. */
+function short_modification(
+	model: Model.t,
+	one: Interventions.modification,
+): string {
+	if (one.kind !== "Iter_rule") return modification(model, one);
+	const { mixture, created, delta_tokens } = one.written;
+	const names = Model.names(model);
+	const effect = (mark: string, agents: string): string =>
+		Pp.words(mark, alg_expr(model, Loc.value(one.times)), agents);
+	if (delta_tokens.length > 0) return modification(model, one);
+	if (mixture.length === 0)
+		return effect(
+			Marks.effect.add,
+			Raw_mixture.print(created, false, false, names),
+		);
+	if (created.length > 0 || mixture.some(({ ra_erased }) => !ra_erased))
+		return modification(model, one);
+	const removed = mixture.map((agent) => ({ ...agent, ra_erased: false }));
+	return effect(
+		Marks.effect.remove,
+		Rule_printer.print_rule_mixture(removed, [], names, false),
+	);
+}
+
 // Whole models
 
 function declarations(

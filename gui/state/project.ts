@@ -11,8 +11,13 @@ import {
 } from "@preact/signals";
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Manager from "../../core/api/manager.ts";
+import type * as Public_data from "../../core/api/public_data.ts";
+import * as Story_client from "../../core/api/story_client.ts";
 import type * as Loc from "../../core/dataStructures/loc.ts";
 import type * as Result_util from "../../core/dataStructures/result_util.ts";
+import * as Flux_layout from "../../core/drawing/flux_layout.ts";
+import type * as Mixture from "../../core/drawing/mixture.ts";
+import type * as Snapshot_layout from "../../core/drawing/snapshot_layout.ts";
 import type * as Counter from "../../core/simulation/counter.ts";
 import type * as Plot from "../../core/simulation/plot.ts";
 import * as Latest from "./latest.ts";
@@ -31,7 +36,16 @@ export type file = {
 };
 
 /** What messages are about. An answer replaces those of its own origin. */
-export type origin = "intervention" | "run" | "files" | "draft" | "model";
+export type origin =
+	| "intervention"
+	| "run"
+	| "files"
+	| "draft"
+	| "model"
+	| "contact map"
+	| "dead rules"
+	| "dead agents"
+	| "steps without return";
 
 /** Where the person types what the tools read. */
 export type field = "editor" | "pause_condition" | "intervention";
@@ -48,6 +62,8 @@ export type run = {
 	readonly reason: string | undefined;
 	/** Whether it was the person who has paused it. */
 	readonly is_interrupted: boolean;
+	/** Whether it was the person who has ended it. Nothing brings it back then. */
+	readonly is_stopped: boolean;
 	/** While an intervention takes place. */
 	readonly is_being_changed: boolean;
 	readonly seed: number | undefined;
@@ -64,6 +80,7 @@ export const no_run: run = {
 	state: "Idle",
 	reason: undefined,
 	is_interrupted: false,
+	is_stopped: false,
 	is_being_changed: false,
 	seed: undefined,
 	has_trace: false,
@@ -83,8 +100,71 @@ export type plot_view = {
 	readonly curves: ReadonlyMap<string, "marks" | "both" | "hidden">;
 };
 
+/** How a snapshot is drawn. */
+export type snapshot_view = {
+	readonly is_text: boolean;
+	readonly measure: Snapshot_layout.measure;
+	/** Species that have all of these kinds of agents stand out. */
+	readonly marked: ReadonlySet<string>;
+	/** So many of the largest species are left out, to see smaller ones. */
+	readonly skipped: number;
+	/** The one that is looked at by itself. */
+	readonly species: Mixture.species | undefined;
+};
+
+/** How the contact map is made and looked at. */
+export type contact_map_view = {
+	readonly accuracy: Public_data.accuracy_level;
+	/** Whether chains are followed from bond to bond, to find those that close. */
+	readonly is_by_bond: boolean;
+	/** Whether the bonds that a chain can go on with stand out, too. */
+	readonly with_next: boolean;
+};
+
+/** Which stories are to be found, and how they are looked at. */
+export type story_view = {
+	readonly modes: Story_client.modes;
+	/** The one that the person wants to see, if they have said so. */
+	readonly chosen: number | undefined;
+	/** Whether it is drawn however large it is. */
+	readonly is_drawn_anyway: boolean;
+};
+
 /** The views of a project, by the names of their tabs. */
-export type tab = "Editor" | "Plot";
+export type tab = "Editor" | "Plot" | keyof contents | "Stories" | "About";
+
+/** What is known of the model beside its text, by the names of the tabs there. */
+export type panel = "Contact map" | "Constraints";
+
+export type constraints = {
+	readonly groups: readonly Public_data.lemmas[];
+	/** Where to find the rules that they are about. */
+	readonly nodes: readonly Loc.annoted<Public_data.node>[];
+};
+
+/** What a run leaves besides its plot, by the view that shows one at a time. */
+export type contents = {
+	readonly Snapshots: Mixture.t;
+	readonly "Influences of the run": Flux_layout.map;
+	readonly Outputs: readonly string[];
+};
+
+export type results = {
+	readonly [kind in keyof contents]: {
+		readonly names: readonly string[];
+		readonly current:
+			| { readonly name: string; readonly content: contents[kind] }
+			| undefined;
+	};
+};
+
+const none = { names: [], current: undefined };
+
+const no_results: results = {
+	Snapshots: none,
+	"Influences of the run": none,
+	Outputs: none,
+};
 
 export type t = {
 	/** Its name; no other open project has it. */
@@ -97,6 +177,10 @@ export type t = {
 	readonly model: Signal<Api_types_j.simulation_model>;
 	/** While the present text is being read and compiled. */
 	readonly is_compiling: Signal<boolean>;
+	/** The texts that the messages about the model are about. */
+	readonly read_texts: Signal<readonly string[] | undefined>;
+	/** Whether these are the present ones. */
+	readonly is_read: ReadonlySignal<boolean>;
 
 	// Messages
 	readonly messages: Signal<{
@@ -121,14 +205,39 @@ export type t = {
 	/** What was typed to be done to the run. */
 	readonly intervention: Signal<string>;
 
+	/** While the person waits for something that it has left. */
+	readonly is_handing_over: Signal<boolean>;
+
 	// The view
 	readonly tab: Signal<tab>;
+	readonly panel: Signal<panel>;
+	/** Whether the editor has the place of the panels, too. */
+	readonly is_editor_wide: Signal<boolean>;
+	/** What can bind to what in the last model without mistakes. */
+	readonly contact_map: Signal<Public_data.contact_map | undefined>;
+	readonly contact_map_view: Signal<contact_map_view>;
+	/** What always holds in that model, or why nobody knows. */
+	readonly constraints: Signal<Result_util.t<constraints> | undefined>;
 	/** The newest picture of the run. */
 	readonly plot: Signal<Plot.t | undefined>;
 	/** Which points of it the person wants to see. */
 	readonly plot_limit: Signal<Api_types_j.plot_limit>;
-	/** Of these, the plot itself alone takes care. */
+	/** What has been looked at of everything else that the run has left. */
+	readonly results: Signal<results>;
+	/** Which one of each kind the person wants to see, if they have said so. */
+	readonly chosen_results: Signal<{
+		readonly [kind in keyof contents]?: string | undefined;
+	}>;
+	/** How many there were of each kind when the person last looked. */
+	readonly seen_results: Signal<{ readonly [kind in keyof contents]?: number }>;
+	readonly stories: Signal<Story_client.state>;
+	/** The texts of the run that they are about. Each run has a list of its own. */
+	readonly story_texts: Signal<readonly string[] | undefined>;
+	/** Of these, the views themselves take care. */
 	readonly plot_view: Signal<plot_view>;
+	readonly snapshot_view: Signal<snapshot_view>;
+	readonly flux_view: Signal<Flux_layout.view>;
+	readonly story_view: Signal<story_view>;
 
 	/** For the `State_` modules alone. */
 	readonly tools: tools;
@@ -192,21 +301,17 @@ export const model_files = (files: readonly file[]): readonly file[] =>
 export const model_texts = (files: readonly file[]): readonly string[] =>
 	model_files(files).map(({ text }) => text.value);
 
-/** Whether the model still consists of these texts. */
-export function has_texts(
-	files: readonly file[],
-	texts: readonly string[],
-): boolean {
-	const present = model_texts(files);
-	return (
-		present.length === texts.length &&
-		present.every((text, k) => text === texts[k])
-	);
-}
-
 export function create(id: string, parameters: Parameters.t): t {
 	const files = signal<readonly file[]>([]);
+	const read_texts = signal<readonly string[] | undefined>(undefined);
 	const run_texts = signal<readonly string[] | undefined>(undefined);
+	const are_present = (texts: readonly string[]): boolean => {
+		const present = model_texts(files.value);
+		return (
+			present.length === texts.length &&
+			present.every((text, k) => text === texts[k])
+		);
+	};
 	return {
 		id,
 		files,
@@ -218,12 +323,20 @@ export function create(id: string, parameters: Parameters.t): t {
 			seed: undefined,
 		}),
 		is_compiling: signal(false),
+		read_texts,
+		is_read: computed(
+			() => read_texts.value !== undefined && are_present(read_texts.value),
+		),
 		messages: signal({
 			intervention: [],
 			run: [],
 			files: [],
 			draft: [],
 			model: [],
+			"contact map": [],
+			"dead rules": [],
+			"dead agents": [],
+			"steps without return": [],
 		}),
 		message_index: signal(0),
 		to_select: signal(undefined),
@@ -231,20 +344,46 @@ export function create(id: string, parameters: Parameters.t): t {
 		run: signal(no_run),
 		run_texts,
 		is_run_outdated: computed(
-			() =>
-				run_texts.value !== undefined &&
-				!has_texts(files.value, run_texts.value),
+			() => run_texts.value !== undefined && !are_present(run_texts.value),
 		),
 		next_pause_condition: signal(""),
 		intervention: signal(""),
+		is_handing_over: signal(false),
 		tab: signal("Editor"),
+		panel: signal("Contact map"),
+		is_editor_wide: signal(false),
+		contact_map: signal(undefined),
+		contact_map_view: signal({
+			accuracy: "medium",
+			is_by_bond: false,
+			with_next: true,
+		}),
+		constraints: signal(undefined),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),
+		results: signal(no_results),
+		chosen_results: signal({}),
+		seen_results: signal({}),
+		stories: signal(Story_client.initial_state()),
+		story_texts: signal(undefined),
 		plot_view: signal({
 			across: undefined,
 			is_x_logarithmic: false,
 			is_y_logarithmic: false,
 			curves: new Map(),
+		}),
+		snapshot_view: signal({
+			is_text: false,
+			measure: "copies",
+			marked: new Set<string>(),
+			skipped: 0,
+			species: undefined,
+		}),
+		flux_view: signal(Flux_layout.first_view),
+		story_view: signal({
+			modes: { causal: true, weak: true, strong: true },
+			chosen: undefined,
+			is_drawn_anyway: false,
 		}),
 		tools: {
 			manager: undefined,
@@ -255,5 +394,21 @@ export function create(id: string, parameters: Parameters.t): t {
 			typing_pause: undefined,
 			commands: Latest.create(),
 		},
+	};
+}
+
+/** A new run begins with none, and all that it leaves is new. */
+export function forget_results(project: t): void {
+	project.plot.value = undefined;
+	project.results.value = no_results;
+	project.seen_results.value = {};
+	project.chosen_results.value = {
+		...project.chosen_results.peek(),
+		Snapshots: undefined,
+	};
+	project.snapshot_view.value = {
+		...project.snapshot_view.peek(),
+		skipped: 0,
+		species: undefined,
 	};
 }

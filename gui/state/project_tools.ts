@@ -11,7 +11,7 @@ import * as Latest from "./latest.ts";
 import * as Project from "./project.ts";
 import * as State_error from "./state_error.ts";
 
-let create_manager = (): Result_util.t<Manager.t> =>
+let create_manager = (_: Project.t): Result_util.t<Manager.t> =>
 	Api_common.error_result("The tools are not available");
 
 /** Says how tools are started. */
@@ -32,13 +32,16 @@ export function ask<Value>(
 function running(project: Project.t): Result_util.t<Manager.t> {
 	const { manager } = project.tools;
 	if (manager !== undefined) return Result_util.ok(manager);
-	const created = create_manager();
+	const created = create_manager(project);
 	if (created.kind === "Ok") take(project, created.value);
 	return created;
 }
 
 function take(project: Project.t, manager: Manager.t): void {
 	project.tools.manager = manager;
+	manager.on_stories((stories) => {
+		project.stories.value = stories;
+	});
 	manager.on_death((reason) => {
 		if (project.tools.manager === manager) lose(project, reason);
 	});
@@ -46,7 +49,7 @@ function take(project: Project.t, manager: Manager.t): void {
 
 /** Starts new tools, and ends the old ones with their run. Answers whether that was possible. */
 export function replace(project: Project.t): boolean {
-	const created = create_manager();
+	const created = create_manager(project);
 	if (created.kind === "Error") {
 		State_error.set_errors(project, "run", created.error);
 		return false;
@@ -54,7 +57,7 @@ export function replace(project: Project.t): boolean {
 	stop(project);
 	take(project, created.value);
 	project.run.value = Project.no_run;
-	project.plot.value = undefined;
+	Project.forget_results(project);
 	compile(project);
 	return true;
 }
@@ -86,6 +89,13 @@ export function stop({ tools }: Project.t): void {
 	Latest.begin(tools.compilations);
 	clearTimeout(tools.typing_pause);
 	Latest.begin(tools.commands);
+}
+
+/** Ends them if they have nothing but the model, which they get again. */
+export function release(project: Project.t): void {
+	if (project.run.peek().state !== "Idle") return;
+	stop(project);
+	project.is_compiling.value = false;
 }
 
 /** Has the present text compiled, unless it is. Answers whether it has no mistake. */
@@ -156,6 +166,7 @@ async function receive(
 ): Promise<boolean> {
 	const { tools } = project;
 	const is_newest = Latest.begin(tools.compilations);
+	const texts = Project.model_texts(project.files.peek());
 	project.is_compiling.value = true;
 	const refused = (await Promise.all(requests)).flatMap((answer) =>
 		answer.kind === "Error" ? answer.error : [],
@@ -166,6 +177,7 @@ async function receive(
 	if (!is_newest()) return tools.compilation ?? false;
 	batch(() => {
 		project.is_compiling.value = false;
+		project.read_texts.value = texts;
 		if (answer.kind === "Ok") project.model.value = answer.value;
 		State_error.set_errors(project, "model", [
 			...refused,
@@ -174,12 +186,6 @@ async function receive(
 	});
 	return answer.kind === "Ok" && refused.length === 0;
 }
-
-/** The texts of the model that a run takes now: more may have been typed since. */
-export const compiled_texts = ({ tools }: Project.t): readonly string[] =>
-	[...tools.copy.values()]
-		.sort((a, b) => a.position - b.position)
-		.map(({ text = "" }) => text);
 
 /** After a refusal, only the manager knows which files it has. All get their text anew. */
 async function look_at_copy(

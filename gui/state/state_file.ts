@@ -17,14 +17,61 @@ export function is_untouched(project: Project.t): boolean {
 	return files.length === 1 && ["", example].includes(files[0].text.peek());
 }
 
-/**
- * Adds a file and shows it. If its name is taken, it gets the next free one. The first text
- * that is opened takes the place of what the project has begun with.
- */
+/** Adds a file and shows it. */
 export function create_file(
 	project: Project.t,
 	name: string,
 	text = "",
+): Project.file {
+	const file = add_file(project, name, text);
+	Project_tools.compile(project);
+	return file;
+}
+
+/** Adds those that can be read, and shows the last one. The messages tell of the others. */
+export async function open_files(
+	project: Project.t,
+	files: readonly {
+		readonly name: string;
+		readonly read: () => Promise<ArrayBuffer>;
+	}[],
+): Promise<void> {
+	const messages: Result_util.message[] = [];
+	const found = await Promise.all(
+		files.map(async ({ name, read }) => {
+			try {
+				return { name, text: decoded(await read()) };
+			} catch (error) {
+				const text = `${name} can't be opened: ${error}`;
+				messages.push({ severity: "error", text });
+				return [];
+			}
+		}),
+	);
+	batch(() => {
+		for (const { name, text } of found.flat()) add_file(project, name, text);
+		State_error.set_errors(project, "files", messages);
+	});
+	Project_tools.compile(project);
+}
+
+/** Older files may be in another encoding; then each byte is a character, and none is lost. */
+function decoded(bytes: ArrayBuffer): string {
+	try {
+		return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+	} catch {
+		return new TextDecoder("latin1").decode(bytes);
+	}
+}
+
+/**
+ * If its name is taken, it gets the next free one. The first text that is opened takes the
+ * place of what the project has begun with.
+ */
+function add_file(
+	project: Project.t,
+	name: string,
+	text: string,
 ): Project.file {
 	const others =
 		text !== "" && is_untouched(project) ? [] : project.files.peek();
@@ -40,36 +87,7 @@ export function create_file(
 		project.current_file.value = file;
 		State_error.set_errors(project, "files", []);
 	});
-	Project_tools.compile(project);
 	return file;
-}
-
-/** Opens files that have still to be read; the messages tell which can't be had. */
-export async function open_files(
-	project: Project.t,
-	files: readonly {
-		readonly name: string;
-		readonly read: () => Promise<ArrayBuffer>;
-	}[],
-): Promise<void> {
-	const messages: Result_util.message[] = [];
-	for (const { name, read } of files)
-		try {
-			create_file(project, name, decoded(await read()));
-		} catch (error) {
-			const text = `${name} can't be opened: ${error}`;
-			messages.push({ severity: "error", text });
-		}
-	State_error.set_errors(project, "files", messages);
-}
-
-/** Older files may be in another encoding; then each byte is a character, and none is lost. */
-function decoded(bytes: ArrayBuffer): string {
-	try {
-		return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-	} catch {
-		return new TextDecoder("latin1").decode(bytes);
-	}
 }
 
 /** Opens the model files at these addresses. */

@@ -25,8 +25,27 @@ export async function init(): Promise<void> {
 	effect(() => {
 		const project = current.value;
 		Storage.write(current_key, project?.id);
-		if (project !== undefined) untracked(() => Project_tools.compile(project));
+		if (project !== undefined)
+			untracked(() => {
+				Project_tools.compile(project);
+				put_in_front(project);
+			});
 	});
+}
+
+/**
+ * Those that were shown last. Each keeps its tools, which have a copy of its model: those of
+ * twenty projects would need gigabytes.
+ */
+let in_front: readonly Project.t[] = [];
+const most_in_front = 4;
+
+function put_in_front(project: Project.t): void {
+	const others = in_front.filter(
+		(other) => other !== project && catalog.peek().includes(other),
+	);
+	in_front = [project, ...others].slice(0, most_in_front);
+	others.slice(most_in_front - 1).forEach(Project_tools.release);
 }
 
 /** Opens a project with one file, or goes to the one that has this name. */

@@ -3,17 +3,21 @@ import { signal } from "@preact/signals";
 import * as Api_common from "../../core/api/api_common.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Result_util from "../../core/dataStructures/result_util.ts";
+import * as Local_programs from "./local_programs.ts";
 import type * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
+import * as Runtime_processes from "./runtime_processes.ts";
 import * as Runtime_web_workers from "./runtime_web_workers.ts";
+import * as Shell from "./shell.ts";
+import * as State_error from "./state_error.ts";
 import * as Url_arguments from "./url_arguments.ts";
 
 export type spec = {
 	/** How the page's address names it. No other place has it. */
 	readonly id: string;
 	readonly label: string;
-	/** Starts the tools of one project there. */
-	readonly create_manager: () => Result_util.t<Manager.t>;
+	/** Starts the tools of a project there. */
+	readonly create_manager: (project: Project.t) => Result_util.t<Manager.t>;
 };
 
 const web_worker: spec = {
@@ -49,7 +53,7 @@ function add(id: string): spec | undefined {
 	return spec;
 }
 
-/** What an address stands for. Whatever it is, this page can't work with it yet. */
+/** What an address stands for. Only the desktop window can start a program. */
 function read_spec(id: string): spec | undefined {
 	if (!URL.canParse(id)) return undefined;
 	const { protocol, host, hostname, pathname, searchParams } = new URL(id);
@@ -60,6 +64,8 @@ function read_spec(id: string): spec | undefined {
 	});
 	if (protocol === "file:") {
 		const program = decodeURIComponent(pathname).replace(/^\/(?=.:)/, "");
+		if (Shell.is_there && program === "/DuvovSwitchman")
+			return local(id, searchParams.get("label") ?? "In a local program");
 		return remote(program, `This page can't start "${program}"`);
 	}
 	if (protocol !== "http:" && protocol !== "https:") return undefined;
@@ -67,13 +73,32 @@ function read_spec(id: string): spec | undefined {
 	return remote(hostname, `This page can't use the tools at ${address}`);
 }
 
+/** Where programs of their own do the work. If they can't, the page does it from then on. */
+function local(id: string, label: string): spec {
+	const spec: spec = {
+		id,
+		label,
+		create_manager: (project) => {
+			const go_on_without = (reason: string): void => {
+				if (current.peek() === spec) current.value = web_worker;
+				Project_tools.replace(project);
+				const text = `The local simulator can't be started, so this page does its work. ${reason}`;
+				State_error.set_errors(project, "run", [{ severity: "warning", text }]);
+			};
+			const { start } = Local_programs;
+			return Result_util.ok(Runtime_processes.processes(start, go_on_without));
+		},
+	};
+	return spec;
+}
+
 // The tools of a project
 
 const places = new WeakMap<Manager.t, spec>();
 
-export function create_manager(): Result_util.t<Manager.t> {
+export function create_manager(project: Project.t): Result_util.t<Manager.t> {
 	const spec = current.peek();
-	const created = spec.create_manager();
+	const created = spec.create_manager(project);
 	if (created.kind === "Ok") places.set(created.value, spec);
 	return created;
 }

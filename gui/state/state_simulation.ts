@@ -10,7 +10,6 @@ import type * as Long_plot from "../../core/api/long_plot.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Pause_condition from "../../core/api/pause_condition.ts";
 import type * as Counter from "../../core/simulation/counter.ts";
-import type * as Plot from "../../core/simulation/plot.ts";
 import * as Schedule from "../../core/simulation/schedule.ts";
 import * as Configuration from "../../core/terms/configuration.ts";
 import * as Latest from "./latest.ts";
@@ -18,6 +17,7 @@ import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
 import * as State_error from "./state_error.ts";
 import * as State_project from "./state_project.ts";
+import * as State_results from "./state_results.ts";
 
 /** While a run is shown, it is asked anew whenever something else of it is looked at. */
 export function init(): void {
@@ -26,10 +26,15 @@ export function init(): void {
 		if (project === undefined) return;
 		project.tab.value;
 		project.plot_limit.value;
+		project.chosen_results.value;
 		untracked(() => {
 			const { info, state } = project.run.value;
 			if (info !== undefined && state !== "Starting") follow(project);
 		});
+	});
+	effect(() => {
+		const project = State_project.current.value;
+		if (project !== undefined) State_results.see(project);
 	});
 }
 
@@ -90,17 +95,15 @@ export async function start_simulation(project: Project.t): Promise<void> {
 	const last = project.run.peek();
 	if (is_under_way(last)) return;
 	const is_newest = Latest.begin(project.tools.commands);
-	const texts = Project.model_texts(project.files.peek());
-	const is_waited_for = () => Project.has_texts(project.files.peek(), texts);
 	change(project, { state: "Starting" });
 	const is_compiled = await Project_tools.compile(project);
 	if (!is_newest()) return;
 	if (!is_compiled) {
 		project.run.value = last;
-		if (is_waited_for()) State_error.go_to_first_mistake(project);
+		if (project.is_read.peek()) State_error.go_to_first_mistake(project);
 		return;
 	}
-	const run_texts = Project_tools.compiled_texts(project);
+	const texts = project.read_texts.peek();
 	const parameters = project.parameters.peek();
 	const condition = pause_condition(project);
 	const started = await Project_tools.ask(project, (manager) =>
@@ -125,10 +128,10 @@ export async function start_simulation(project: Project.t): Promise<void> {
 			has_trace: parameters.store_trace,
 			pause_condition: condition,
 		};
-		project.run_texts.value = run_texts;
-		project.plot.value = undefined;
+		project.run_texts.value = texts;
+		Project.forget_results(project);
 		State_error.set_errors(project, "run", []);
-		if (is_waited_for()) project.tab.value = "Plot";
+		if (!project.is_run_outdated.peek()) project.tab.value = "Plot";
 	});
 	follow(project);
 }
@@ -163,6 +166,7 @@ export async function continue_simulation(project: Project.t): Promise<void> {
 export async function stop_simulation(project: Project.t): Promise<void> {
 	const run = project.run.peek();
 	if (!is_under_way(run)) return;
+	const changed = { state: "Ended", is_stopped: true } as const;
 	if (run.state === "Starting") {
 		// It may not have begun, and then the last run stays as it is.
 		const is_newest = Latest.begin(project.tools.commands);
@@ -170,25 +174,28 @@ export async function stop_simulation(project: Project.t): Promise<void> {
 		await Project_tools.ask(project, (manager) => manager.simulation_stop());
 		if (is_newest()) follow(project);
 	} else
-		await command(project, { state: "Ended" }, (manager) =>
-			manager.simulation_stop(),
-		);
+		await command(project, changed, (manager) => manager.simulation_stop());
 }
 
-/** Does to the resting run what the person has typed, which may bring an ended one back. */
+/** Something may bring back a run that has ended because nothing could happen any more. */
+export const can_be_changed = ({ state, is_stopped }: Project.run): boolean =>
+	state === "Paused" || (state === "Ended" && !is_stopped);
+
+/** Does to the run what the person has typed. */
 export async function intervene_simulation(project: Project.t): Promise<void> {
-	const { state, is_being_changed } = project.run.peek();
-	if ((state !== "Paused" && state !== "Ended") || is_being_changed) return;
+	const run = project.run.peek();
+	if (!can_be_changed(run) || run.is_being_changed) return;
+	const text = project.intervention.peek();
 	const done = await command(
 		project,
 		{ is_being_changed: true },
-		(manager) => manager.simulation_intervention(project.intervention.peek()),
+		(manager) => manager.simulation_intervention(text),
 		"intervention",
 	);
 	change(project, { is_being_changed: false });
 	if (done.kind === "Ok")
 		State_error.set_errors(project, "intervention", [
-			{ severity: "info", text: done.value || "The run has been changed" },
+			{ severity: "info", text: done.value || `Done: ${text}` },
 		]);
 }
 
@@ -245,7 +252,7 @@ async function follow(project: Project.t): Promise<void> {
 	const start = performance.now();
 	let last: { readonly time: number; readonly events: number } | undefined;
 	do {
-		const { info, efficiency, plot } = await look(project);
+		const { info, efficiency, show } = await look(project);
 		if (!is_newest()) return;
 		const now = performance.now();
 		const rest = info?.simulation_info_rest;
@@ -264,7 +271,7 @@ async function follow(project: Project.t): Promise<void> {
 					efficiency,
 					events_per_second: rest === undefined ? speed : undefined,
 				});
-			if (plot !== undefined) project.plot.value = plot;
+			show?.();
 			if (rest?.kind === "Failed")
 				State_error.set_errors(project, "run", [
 					Api_common.error_message(rest.reason, rest),
@@ -284,22 +291,32 @@ const pause = (milliseconds: number): Promise<void> =>
 async function look(project: Project.t): Promise<{
 	readonly info: Api_types_j.simulation_info | undefined;
 	readonly efficiency: Counter.efficiency | undefined;
-	readonly plot: Plot.t | undefined;
+	/** Brings the current view up to date. */
+	readonly show: (() => void) | undefined;
 }> {
 	const is_shown = State_project.current.peek() === project;
-	const has_plot = is_shown && project.tab.peek() === "Plot";
-	const [info, efficiency, plot] = await Promise.all([
+	const tab = project.tab.peek();
+	const [info, efficiency, show] = await Promise.all([
 		value(project, (manager) => manager.simulation_info()),
 		is_shown
 			? value(project, (manager) => manager.simulation_efficiency())
 			: undefined,
-		has_plot
-			? value(project, (manager) =>
-					manager.simulation_detail_plot(project.plot_limit.peek()),
-				)
-			: undefined,
+		is_shown && tab === "Plot"
+			? look_at_plot(project)
+			: is_shown && State_results.is_kind(tab)
+				? State_results.look(project, tab)
+				: undefined,
 	]);
-	return { info, efficiency, plot };
+	return { info, efficiency, show };
+}
+
+async function look_at_plot(project: Project.t): Promise<() => void> {
+	const plot = await value(project, (manager) =>
+		manager.simulation_detail_plot(project.plot_limit.peek()),
+	);
+	return () => {
+		if (plot !== undefined) project.plot.value = plot;
+	};
 }
 
 async function value<Value>(
@@ -325,25 +342,51 @@ async function fetch_result<Value>(
 	project: Project.t,
 	request: (manager: Manager.t) => Manager.answer<Value>,
 ): Promise<Value | undefined> {
+	project.is_handing_over.value = true;
 	const result = await ask(project, request);
+	project.is_handing_over.value = false;
 	return result.kind === "Ok" ? result.value : undefined;
 }
 
-/** Every point of the plot as a text in parts. */
+/** Every point of the plot. */
 export const plot_table = (
 	project: Project.t,
 	format: Long_plot.format,
-): Promise<readonly string[] | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_plot_table(format));
 
-/** The trace in parts, since it may be longer than any one text. */
 export const trace = (
 	project: Project.t,
-): Promise<readonly string[] | undefined> =>
+): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_raw_trace());
+
+export const trace_for_stories = (
+	project: Project.t,
+): Promise<Manager.content | undefined> =>
+	fetch_result(project, (manager) => manager.trace_for_stories());
 
 /** All results as a ZIP archive. */
 export const outputs = (
 	project: Project.t,
-): Promise<Uint8Array<ArrayBuffer> | undefined> =>
+): Promise<Manager.content[number] | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_outputs_zip());
+
+/** As the run has written it. */
+export const snapshot = (
+	project: Project.t,
+	name: string,
+): Promise<string | undefined> =>
+	fetch_result(project, (manager) => manager.simulation_detail_snapshot(name));
+
+export const flux_map = (
+	project: Project.t,
+	name: string,
+): Promise<string | undefined> =>
+	fetch_result(project, (manager) => manager.simulation_detail_din(name));
+
+/** Every line of a printed file, or of the log. */
+export const file_text = (
+	project: Project.t,
+	file: string | undefined,
+): Promise<Manager.content | undefined> =>
+	fetch_result(project, (manager) => manager.simulation_file_text(file));

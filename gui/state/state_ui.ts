@@ -5,6 +5,7 @@ import * as Drafts from "./drafts.ts";
 import * as Log from "./log.ts";
 import type * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
+import * as State_analysis from "./state_analysis.ts";
 import * as State_file from "./state_file.ts";
 import * as State_preferences from "./state_preferences.ts";
 import * as State_project from "./state_project.ts";
@@ -16,13 +17,14 @@ import * as Url_arguments from "./url_arguments.ts";
  * left. Without either, there is an example.
  */
 export async function init(
-	create_manager: () => Result_util.t<Manager.t>,
+	create_manager: (project: Project.t) => Result_util.t<Manager.t>,
 ): Promise<void> {
 	Log.init(Url_arguments.value("level"));
 	State_preferences.init();
 	Project_tools.init(create_manager);
 	State_simulation.init();
 	await State_project.init();
+	State_analysis.init();
 	// At the first of these there still is time for a large project.
 	for (const event of ["beforeunload", "pagehide"])
 		globalThis.addEventListener?.(event, Drafts.write_all);

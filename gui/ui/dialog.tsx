@@ -13,8 +13,8 @@ export function Dialog({
 	title: string;
 	/** What the primary button does. */
 	action: string;
-	/** Is called when the dialog has let go of the focus. */
-	submit: (chosen: FormData) => void;
+	/** Is called when the dialog has let go of the focus. Without it, there is nothing to choose. */
+	submit?: (chosen: FormData) => void;
 	/** Takes the dialog away, whether it was answered or not. */
 	close: () => void;
 	/** Further buttons. */
@@ -30,7 +30,7 @@ export function Dialog({
 			aria-label={title}
 			onClose={({ currentTarget: { returnValue } }) => {
 				if (returnValue === action && form.current)
-					submit(new FormData(form.current));
+					submit?.(new FormData(form.current));
 				close();
 			}}
 		>
@@ -39,9 +39,11 @@ export function Dialog({
 				{children}
 				<footer>
 					{more}
-					<button type="button" onClick={() => dialog.current?.close()}>
-						Cancel
-					</button>
+					{submit && (
+						<button type="button" onClick={() => dialog.current?.close()}>
+							Cancel
+						</button>
+					)}
 					<button type="submit" class="primary" value={action}>
 						{action}
 					</button>

@@ -15,6 +15,14 @@ export function save_file(
 	setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
+/** The name of a file without its folder. */
+export const name_alone = (name: string): string =>
+	name.replace(/^.*[/\\]/s, "");
+
+/** And without its ending, for a file of another format. */
+export const stem = (name: string): string =>
+	name_alone(name).replace(/(?<=.)\.[^.]*$/, "");
+
 /** The person has the text from then on, so it counts as saved. */
 export function save_model_file(file: Project.file): void {
 	const text = file.text.peek();
@@ -25,11 +33,15 @@ export function save_model_file(file: Project.file): void {
 /** What an element has from its parent, unless the style sheet says otherwise. */
 const inherited = [
 	"fill",
+	"fill-opacity",
 	"stroke",
+	"stroke-opacity",
 	"stroke-width",
+	"stroke-dasharray",
 	"stroke-linecap",
 	"stroke-linejoin",
 	"paint-order",
+	"vector-effect",
 	"font-family",
 	"font-size",
 	"font-weight",
@@ -61,7 +73,7 @@ function document_of(drawing: SVGSVGElement): string {
 		for (const name of inherited) {
 			const value = looks.getPropertyValue(name);
 			if (value !== parent?.getPropertyValue(name))
-				copies[i].setAttribute(name, value);
+				copies[i].setAttribute(name, plain(value));
 		}
 		if (looks.opacity !== "1") copies[i].setAttribute("opacity", looks.opacity);
 	});
@@ -73,6 +85,13 @@ function document_of(drawing: SVGSVGElement): string {
 	copy.setAttribute("version", "1.1");
 	return new XMLSerializer().serializeToString(copy);
 }
+
+/** Few other programs know colours that were mixed. */
+const plain = (value: string): string =>
+	value.replace(/color\(srgb ([^/)]+)\)/, (_, parts: string) => {
+		const bytes = parts.trim().split(" ");
+		return `rgb(${bytes.map((part) => Math.round(255 * Number(part))).join(", ")})`;
+	});
 
 const svg_type = "image/svg+xml";
 

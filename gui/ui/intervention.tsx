@@ -1,12 +1,12 @@
-/** Changes a run that is at rest, and hands over what it has left. */
+/** Changes a run that could go on, and hands over what it has left. */
 import type * as Project from "../state/project.ts";
 import * as State_simulation from "../state/state_simulation.ts";
 import * as Downloads from "./downloads.ts";
 import { Model_field } from "./model_field.tsx";
 
 export function Intervention({ project }: { project: Project.t }) {
-	const { state, has_trace } = project.run.value;
-	const is_at_rest = state === "Paused" || state === "Ended";
+	const { has_trace } = project.run.value;
+	const is_disabled = !State_simulation.can_be_changed(project.run.value);
 	return (
 		<form
 			class="row"
@@ -21,11 +21,11 @@ export function Intervention({ project }: { project: Project.t }) {
 				name="Intervention"
 				is_name_shown={false}
 				text={project.intervention.value}
-				proposal="Do something to the paused run: $ADD 50 L(r[.])"
-				disabled={!is_at_rest}
+				proposal="Do something to the paused run: $ADD 50 A()"
+				disabled={is_disabled}
 				change={(text) => State_simulation.set_intervention(project, text)}
 			/>
-			<button type="submit" disabled={!is_at_rest}>
+			<button type="submit" disabled={is_disabled}>
 				Apply
 			</button>
 			<button
@@ -51,7 +51,7 @@ export function Intervention({ project }: { project: Project.t }) {
 				onClick={async () => {
 					const outputs = await State_simulation.outputs(project);
 					if (outputs)
-						Downloads.save_file([outputs], "application/zip", "outputs.zip");
+						Downloads.save_file(outputs, "application/zip", "outputs.zip");
 				}}
 			>
 				All outputs

@@ -14,6 +14,11 @@ const look = (message: message): string =>
 			? "warning"
 			: "";
 
+const worst_look = (messages: readonly message[]): string => {
+	const looks = messages.map(look);
+	return ["bad", "warning"].find((look) => looks.includes(look)) ?? "";
+};
+
 /** What is typed outside of files has no name. */
 const Place = ({ range }: message) =>
 	range?.file ? (
@@ -58,11 +63,14 @@ export function Message_line({ project }: { project: Project.t }) {
 				{current ? (
 					<Message project={project} message={current} />
 				) : (
-					<span class="place">No mistakes</span>
+					project.is_read.value && <span class="place">No mistakes</span>
 				)}
 			</div>
 			{project.is_compiling.value && (
 				<span class="late">Reading the model…</span>
+			)}
+			{project.is_handing_over.value && (
+				<span class="late">Collecting the results…</span>
 			)}
 			{messages.length > 1 && (
 				<>
@@ -70,7 +78,7 @@ export function Message_line({ project }: { project: Project.t }) {
 					<Popover
 						name="All messages"
 						label={
-							<span class={State_error.has_errors(project) ? "bad" : "warning"}>
+							<span class={worst_look(messages)}>
 								{index + 1} of {messages.length}
 							</span>
 						}

@@ -2,7 +2,10 @@
 import { useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import type * as Project from "../state/project.ts";
+import * as Shell from "../state/shell.ts";
 import * as State_project from "../state/state_project.ts";
+import { About_modal } from "./about_modal.tsx";
+import { Application_menu } from "./application_menu.tsx";
 import { Icon } from "./icon.tsx";
 import { New_project_modal } from "./new_project_modal.tsx";
 import { Panel_preferences_modal } from "./panel_preferences_modal.tsx";
@@ -39,6 +42,13 @@ export function Panel_projects() {
 	};
 	return (
 		<header class="projects">
+			{Shell.is_there && (
+				<Application_menu
+					show_about={() => {
+						dialog.value = <About_modal close={close} />;
+					}}
+				/>
+			)}
 			<Tab_bar
 				name="Projects"
 				tabs={State_project.catalog.value.map(project_tab)}

@@ -1,21 +1,11 @@
 /** The plot as large as the page has room for it. The name of a curve changes how it is drawn. */
-import { useSignal } from "@preact/signals";
-import { useLayoutEffect, useRef } from "preact/hooks";
 import * as Axis from "../../core/drawing/axis.ts";
 import * as Plot_layout from "../../core/drawing/plot_layout.ts";
+import type * as Sheet from "../../core/drawing/sheet.ts";
 import type * as Plot from "../../core/simulation/plot.ts";
-
-function sheet_of(box: HTMLElement): Plot_layout.sheet {
-	const { font, fontSize } = getComputedStyle(box);
-	const pen = document.createElement("canvas").getContext("2d");
-	if (pen !== null) pen.font = `bold ${font}`;
-	return {
-		width: box.clientWidth,
-		height: box.clientHeight,
-		em: Number.parseFloat(fontSize),
-		width_of: (text) => pen?.measureText(text).width ?? 0,
-	};
-}
+import * as Colours from "./colours.ts";
+import { Drawn_button } from "./drawn_button.tsx";
+import { Figure } from "./figure.tsx";
 
 type props = {
 	plot: Plot.t;
@@ -23,32 +13,18 @@ type props = {
 	set_mode: (column: number, mode: Plot_layout.mode) => void;
 };
 
-export function Plot_drawing(props: props) {
-	const box = useRef<HTMLElement>(null);
-	const sheet = useSignal<Plot_layout.sheet | undefined>(undefined);
-	useLayoutEffect(() => {
-		const element = box.current;
-		if (element === null) return;
-		const observer = new ResizeObserver(() => {
-			// In a hidden tab there is no room, and nobody to see it.
-			if (element.clientWidth > 0) sheet.value = sheet_of(element);
-		});
-		observer.observe(element);
-		return () => observer.disconnect();
-	}, [sheet]);
-	return (
-		<figure class="plot" aria-label={between(props.plot)} ref={box}>
-			{sheet.value && <Drawing {...props} sheet={sheet.value} />}
-		</figure>
-	);
-}
+export const Plot_drawing = (props: props) => (
+	<Figure name={between(props.plot)} class="plot">
+		{(sheet) => <Drawing {...props} sheet={sheet} />}
+	</Figure>
+);
 
 function Drawing({
 	plot,
 	choices,
 	set_mode,
 	sheet,
-}: props & { sheet: Plot_layout.sheet }) {
+}: props & { sheet: Sheet.t }) {
 	const { height, grid, x_ticks, y_ticks, x_title, series } = Plot_layout.make(
 		plot,
 		choices,
@@ -69,11 +45,7 @@ function Drawing({
 				{written(x_title)}
 			</g>
 			{series.map(({ column, place, line, marks, leader, name }) => (
-				<g
-					key={column}
-					class="series"
-					style={{ color: `var(--series-${place % colours})` }}
-				>
+				<g key={column} class="series" style={{ color: Colours.series(place) }}>
 					<path class="line" d={line} />
 					<path class="marks" d={marks} />
 					<path class="leader" d={leader} />
@@ -92,10 +64,7 @@ function Drawing({
 /** Browsers draw many curves fast only if they are thin, which is easier on the eye, too. */
 const few = 6;
 
-/** So many are in the style sheet. */
-const colours = 10;
-
-const written = ({ x, y, text }: Plot_layout.written) => (
+const written = ({ x, y, text }: Sheet.written) => (
 	<text key={`${x} ${y}`} x={x} y={y}>
 		{text}
 	</text>
@@ -121,7 +90,7 @@ function Name({
 	full_name,
 	mode,
 	set_mode,
-}: Plot_layout.written & {
+}: Sheet.written & {
 	full_name: string;
 	mode: Plot_layout.mode;
 	set_mode: (mode: Plot_layout.mode) => void;
@@ -129,24 +98,16 @@ function Name({
 	const { modes } = Plot_layout;
 	const next = modes[(modes.indexOf(mode) + 1) % modes.length];
 	return (
-		// biome-ignore lint/a11y/useSemanticElements: a drawing can't hold other buttons
-		<text
-			class={mode === "hidden" ? mode : undefined}
-			role="button"
-			tabindex={0}
-			aria-label={full_name}
-			x={x}
-			y={y}
-			data-screen-only={mode === "hidden" || undefined}
-			onClick={() => set_mode(next)}
-			onKeyDown={(event) => {
-				if (event.key !== "Enter" && event.key !== " ") return;
-				event.preventDefault();
-				set_mode(next);
-			}}
-		>
-			<title>{`${full_name}: ${looks[mode]}. Click: ${looks[next]}.`}</title>
-			{text}
-		</text>
+		<Drawn_button name={full_name} press={() => set_mode(next)} x={x} y={y}>
+			<title data-screen-only>
+				{`${full_name}: ${looks[mode]}. Click: ${looks[next]}.`}
+			</title>
+			<text
+				class={mode === "hidden" ? mode : undefined}
+				data-screen-only={mode === "hidden" || undefined}
+			>
+				{text}
+			</text>
+		</Drawn_button>
 	);
 }

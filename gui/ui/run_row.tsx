@@ -95,9 +95,9 @@ const Difference = ({ project }: props) =>
 	project.is_run_outdated.value && (
 		<span
 			class="warning"
-			title="This run goes on with the model as it was at its start"
+			title="You have changed the model since this run began. To run it as it is now, press Stop, then Start."
 		>
-			Model changed
+			Still the old model
 		</span>
 	);
 

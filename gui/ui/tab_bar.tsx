@@ -11,6 +11,8 @@ export type tab<Item> = {
 	readonly title?: string;
 	/** Stands before the label, and is no part of the tab's name. */
 	readonly sign?: ComponentChildren;
+	/** Stands behind it, and is no part of the name either. */
+	readonly badge?: ComponentChildren;
 };
 
 /** Which tab a key leads to; -1 is the last one. */
@@ -66,7 +68,7 @@ export function Tab_bar<Item>({
 				currentTarget.scrollLeft += deltaY;
 			}}
 		>
-			{tabs.map(({ item, label, title, sign }) => {
+			{tabs.map(({ item, label, title, sign, badge }) => {
 				const is_current = item === current;
 				const tabIndex = is_current ? 0 : -1;
 				return (
@@ -85,6 +87,7 @@ export function Tab_bar<Item>({
 						>
 							{sign}
 							<span class="cut">{label}</span>
+							{badge}
 						</button>
 						{close && (
 							<button

@@ -1,0 +1,73 @@
+/** Small patterns, written for people. */
+import type * as Public_data from "../../api/public_data.ts";
+import * as Handler from "./handler.ts";
+
+/** What is said of a site: one of its values, the number of a bond, or that it exists. */
+export type said =
+	| { readonly kind: "Value"; readonly value: number }
+	| { readonly kind: "Bond"; readonly bond: number }
+	| { readonly kind: "Nothing" }
+	| {
+			readonly kind: "Range";
+			readonly from: number;
+			readonly to: number;
+	  };
+
+/** Sites come by name, and a site with states and bonds is one. */
+export function agent(
+	handler: Handler.t,
+	type: number,
+	sites: Iterable<readonly [site: number, said: said]>,
+): Public_data.agent {
+	const states = new Map<string, Public_data.site_state>();
+	for (const [site, said] of [...sites].sort(([a], [b]) => a - b)) {
+		const { name } = handler.sites[site];
+		states.set(name, {
+			...(states.get(name) ?? unknown),
+			...state(handler, site, said),
+		});
+	}
+	return {
+		agent: handler.agents[type].name,
+		interface: [...states].map(([site, stateslist]) => ({ site, stateslist })),
+	};
+}
+
+const unknown: Public_data.site_state = {
+	prop: undefined,
+	bind: undefined,
+	counter: undefined,
+};
+
+function state(
+	handler: Handler.t,
+	site: number,
+	said: said,
+): Partial<Public_data.site_state> {
+	if (said.kind === "Nothing") return {};
+	if (said.kind === "Bond")
+		return { bind: { kind: "Bond_id", bond: said.bond } };
+	if (said.kind === "Range") {
+		const finite = (bound: number) =>
+			Number.isFinite(bound) ? bound : undefined;
+		return { counter: { inf: finite(said.from), sup: finite(said.to) } };
+	}
+	const one = handler.sites[site];
+	if (one.kind === "States") return { prop: one.states[said.value] };
+	if (said.value === Handler.free) return { bind: { kind: "Free" } };
+	const partner =
+		handler.sites[Handler.partners(handler, site)[said.value - 1]];
+	return {
+		bind: {
+			kind: "Binding_type",
+			agent: handler.agents[partner.agent_type].name,
+			site: partner.name,
+		},
+	};
+}
+
+export const value = (value: number): said => ({ kind: "Value", value });
+
+export const bond = (bond: number): said => ({ kind: "Bond", bond });
+
+export const nothing: said = { kind: "Nothing" };

@@ -1,0 +1,28 @@
+/** The analyser as whoever sends it requests sees it. */
+import * as Public_data from "../core/api/public_data.ts";
+import * as Json from "../core/dataStructures/json.ts";
+import * as Ast_json from "../core/grammar/ast_json.ts";
+import * as Model_text from "../core/grammar/model_text.ts";
+import * as Requests from "../core/Zoze_rep/export/requests.ts";
+import { compile } from "./compile.ts";
+
+/** Answers what is asked about this model; an error is thrown. */
+export function analyser(text: string): Public_data.results {
+	compile(text);
+	const { ast } = Model_text.read([{ name: "model", text }]);
+	const state = Requests.create();
+	const ask = (request: Json.t): Json.t => {
+		const { code, data } = Requests.answer(state, request);
+		if (code === "ERROR") throw new Error(Json.to_string(data));
+		return Json.of_string(Json.to_string(data));
+	};
+	ask([Public_data.initialise, Ast_json.codec.to_json(ast)]);
+	const methods = Public_data.requests.map(({ method, tag, given, answer }) => {
+		const call = (...values: unknown[]) =>
+			answer.of_json(
+				ask([tag, ...given.map((form, i) => form.to_json(values[i]))]),
+			);
+		return [method, call];
+	});
+	return Object.fromEntries(methods);
+}

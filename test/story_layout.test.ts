@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import * as Layers from "../core/drawing/layers.ts";
+import * as Story_layout from "../core/drawing/story_layout.ts";
+import type * as Graph_loggers_sig from "../core/logging/graph_loggers_sig.ts";
+
+const sheet = { em: 10, width_of: (text: string) => 5 * text.length };
+
+const graph: Graph_loggers_sig.graph = {
+	nodes: [
+		{ id: "a", directives: { label: "S", shape: "house", color: "palegreen" } },
+		{ id: "b", directives: { label: "mark", shape: "invhouse" } },
+		{ id: "c", directives: { label: "seen", shape: "ellipse", color: "red" } },
+	],
+	edges: [
+		{ source: "b", target: "c", directives: {} },
+		{ source: "a", target: "b", directives: {} },
+		{
+			source: "a",
+			target: "c",
+			directives: { linestyle: "dotted", arrowhead: "tee" },
+		},
+	],
+};
+
+const numbers = (path: string): readonly number[] =>
+	path.match(/-?[\d.]+/g)?.map(Number) ?? [];
+
+test("each event stands below its causes, and edges lead from rim to rim", () => {
+	const boxes = Story_layout.boxes(graph, sheet);
+	const layout = Story_layout.make(graph, boxes, Layers.make(boxes), sheet);
+	const [start, mark, seen] = layout.events;
+	expect(start.y).toBeLessThan(mark.y);
+	expect(mark.y).toBeLessThan(seen.y);
+	expect(seen.causes).toEqual(["mark"]);
+	// A flat base, walls up to four fifths, and the point of the roof in the middle.
+	expect(numbers(start.outline)).toEqual([
+		-10, 11, 10, 11, 10, -6.6, 0, -11, -10, -6.6,
+	]);
+	const [x, y] = numbers(layout.edges[0].ends);
+	const [across, down] = [x - seen.x, y - seen.y];
+	expect(
+		Math.hypot(across / (seen.width / 2), down / (seen.height / 2)),
+	).toBeCloseTo(1, 1);
+	expect(down).toBeLessThan(0);
+	expect(layout.edges[2].linestyle).toBe("dotted");
+});
