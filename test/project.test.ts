@@ -292,7 +292,7 @@ A(x{u/p}) @ 1`,
 		const trace = JSON.parse(await text(manager.simulation_raw_trace()));
 		expect(trace.trace.length).toBeGreaterThan(100);
 
-		const outputs = new Blob([...(await ok(manager.simulation_outputs_zip()))]);
+		const outputs = new Blob([await ok(manager.simulation_outputs_zip())]);
 		const files = unzipSync(new Uint8Array(await outputs.arrayBuffer()));
 		for (const name of [
 			"flux.json",

@@ -79,10 +79,8 @@ export type simulator = {
 	) => answer<Plot.t>;
 	/** For files: all points. */
 	readonly simulation_plot_table: (format: Long_plot.format) => answer<content>;
-	/** For files: every line of a printed file, or of the log. The text comes in parts. */
-	readonly simulation_file_text: (
-		file: string | undefined,
-	) => answer<readonly string[]>;
+	/** For files: every line of a printed file, or of the log. */
+	readonly simulation_file_text: (file: string | undefined) => answer<content>;
 	readonly simulation_detail_log_message: () => answer<string>;
 	/** Snapshots and influence maps come with the newest first. */
 	readonly simulation_catalog_snapshot: () => answer<readonly string[]>;
@@ -98,7 +96,7 @@ export type simulator = {
 	readonly simulation_detail_din: (id: string) => answer<string>;
 	readonly simulation_efficiency: () => answer<Counter.efficiency>;
 	readonly simulation_raw_trace: () => answer<content>;
-	readonly simulation_outputs_zip: () => answer<content>;
+	readonly simulation_outputs_zip: () => answer<content[number]>;
 };
 
 /** What the static analyser finds out about the latest model without mistakes. */

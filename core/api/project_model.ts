@@ -43,6 +43,7 @@ export async function parse(
 			"V4",
 			variable_overwritten,
 		);
+		await pause();
 		const { conf } = Configuration.parse(named.configurations);
 		const start_time = Schedule.start_time({}, conf);
 		// Refuses a run that would end before it begins.

@@ -157,8 +157,7 @@ export function manager(pause: Duvov_facade.pause): t {
 		simulation_efficiency: () =>
 			with_run(({ state }) => structuredClone(state.graph.counter.stat)),
 		simulation_raw_trace: () => with_run(Duvov_facade.raw_trace),
-		simulation_outputs_zip: () =>
-			with_run(async (run) => [await Archive.of_run(run, pause)]),
+		simulation_outputs_zip: () => with_run((run) => Archive.of_run(run, pause)),
 	};
 }
 

@@ -12,6 +12,7 @@ import * as Pattern_dag from "../site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import * as Alg_expr from "../terms/alg_expr.ts";
+import type * as LDuvov from "../terms/lDuvov.ts";
 import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Compiled_interventions from "./compiled_interventions.ts";
@@ -42,6 +43,9 @@ export type compiled = {
 	readonly has_tracking: boolean;
 	readonly initial_state: Model.initial_state;
 };
+
+/** Others wait for so many: some tens of milliseconds. */
+const rules_at_once = 200;
 
 export async function compile(
 	{
@@ -85,10 +89,10 @@ export async function compile(
 
 	log("Compiling the rules");
 	const rules: Primitives.elementary_rule[] = [];
-	Mistakes.each(mistakes, model.rules, ({ rule: [rule] }, i) => {
+	const compile_rule = (rule: LDuvov.rule, number: number): void => {
 		for (const one of Compiled_rules.rules_of_ast(
 			context,
-			i + 1,
+			number,
 			rule,
 			rules.length,
 		)) {
@@ -98,8 +102,14 @@ export async function compile(
 			Alg_dependencies.add_dep(dependencies, reader, one.rate);
 			rules.push(one);
 		}
-	});
-	await pause();
+	};
+	for (let done = 0; done < model.rules.length; done += rules_at_once) {
+		const next = model.rules.slice(done, done + rules_at_once);
+		Mistakes.each(mistakes, next, ({ rule: [rule] }, i) =>
+			compile_rule(rule, done + i + 1),
+		);
+		await pause();
+	}
 
 	log("Compiling the interventions");
 	const tracked = Compiled_interventions.find_labelled(model.rules, (label) => {

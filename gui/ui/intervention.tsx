@@ -51,7 +51,7 @@ export function Intervention({ project }: { project: Project.t }) {
 				onClick={async () => {
 					const outputs = await State_simulation.outputs(project);
 					if (outputs)
-						Downloads.save_file(outputs, "application/zip", "outputs.zip");
+						Downloads.save_file([outputs], "application/zip", "outputs.zip");
 				}}
 			>
 				All outputs
