@@ -108,6 +108,16 @@ test("projects run side by side, and none is closed with text that was never sav
 	expect(await page.getByRole("tab").count()).toBe(0);
 });
 
+test("a project that is closed with the Enter key is saved", async () => {
+	const page = await open();
+	await new_project(page, "typed", endless);
+	await button(page, "Close typed").click();
+	const saved = page.waitForEvent("download");
+	await page.keyboard.press("Enter");
+	expect((await saved).suggestedFilename()).toBe("typed.duvov");
+	await tab(page, "typed").waitFor({ state: "detached" });
+});
+
 test("preferences hold once they are set, and for new projects once they are saved", async () => {
 	const page = await open();
 	const dialog = page.getByRole("dialog", { name: "Preferences" });

@@ -32,6 +32,11 @@ const choose = (label: string, option: string) =>
 
 beforeAll(async () => {
 	page = await open();
+	await tab("Snapshots").click();
+	await choose("Show", "model text");
+	await page.getByText("There is no snapshot yet.").waitFor();
+	await choose("Show", "copies");
+	await tab("Editor").click();
 	await page.getByRole("textbox", { name: "binding.duvov" }).fill(model);
 	await page.getByLabel("Pause when").fill("[T] > 10");
 	await button("Start").click();
