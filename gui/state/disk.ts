@@ -8,8 +8,11 @@ import * as Storage from "./storage.ts";
 
 const kept = "kept";
 
-/** A browser that has no database may still have a storage. */
+/** Absent while it can't be used: a full disk closes it. */
 let database: IDBDatabase | undefined;
+
+/** There is none outside of browsers. */
+const has_database = (): boolean => globalThis.indexedDB !== undefined;
 
 const answer = <Value>(request: IDBRequest<Value>): Promise<Value> =>
 	new Promise((resolve, reject) => {
@@ -17,8 +20,9 @@ const answer = <Value>(request: IDBRequest<Value>): Promise<Value> =>
 		request.onerror = () => reject(request.error);
 	});
 
-/** Has to be done before anything else. */
+/** Has to be done before anything is read. */
 export async function open(): Promise<void> {
+	if (!has_database()) return;
 	try {
 		const request = indexedDB.open("duvov");
 		request.onupgradeneeded = () => request.result.createObjectStore(kept);
@@ -28,16 +32,20 @@ export async function open(): Promise<void> {
 	}
 }
 
-const reading = (database: IDBDatabase): IDBObjectStore =>
-	database.transaction(kept).objectStore(kept);
+const reading = (): IDBObjectStore | undefined =>
+	database?.transaction(kept).objectStore(kept);
 
 export async function keys(): Promise<readonly string[]> {
-	if (database === undefined) return Storage.keys();
-	return (await answer(reading(database).getAllKeys())).map(String);
+	if (!has_database()) return Storage.keys();
+	const store = reading();
+	return store ? (await answer(store.getAllKeys())).map(String) : [];
 }
 
 export async function read(key: string): Promise<Json.t | undefined> {
-	if (database !== undefined) return answer(reading(database).get(key));
+	if (has_database()) {
+		const store = reading();
+		return store && answer(store.get(key));
+	}
 	const text = Storage.read(key);
 	return text === undefined ? text : Json.of_string(text);
 }
@@ -50,11 +58,13 @@ export async function write(
 	key: string,
 	value: Json.t | undefined,
 ): Promise<boolean> {
-	if (database === undefined)
+	if (!has_database())
 		return Storage.write(
 			key,
 			value === undefined ? value : Json.to_string(value),
 		);
+	if (database === undefined) await open();
+	if (database === undefined) return false;
 	try {
 		const writing = database.transaction(kept, "readwrite", {
 			durability: "strict",
@@ -71,6 +81,7 @@ export async function write(
 		return true;
 	} catch (error) {
 		Log.warn(`"${key}" can't be written to the disk`, error);
+		database = undefined;
 		return false;
 	}
 }

@@ -116,9 +116,12 @@ function keep(project: Project.t, key: string): void {
 		if (timer === undefined) return;
 		clearTimeout(timer);
 		timer = undefined;
-		Disk.write(key, codec.to_json(draft(project))).then((is_kept) =>
-			tell(project, is_kept),
-		);
+		Disk.write(key, codec.to_json(draft(project))).then((is_kept) => {
+			tell(project, is_kept);
+			// There may be room again before anything else is typed.
+			if (!is_kept && entries.has(project))
+				timer ??= setTimeout(write, 10 * longest_delay);
+		});
 	};
 	const end_watch = effect(() => {
 		draft(project);
