@@ -103,7 +103,12 @@ test("projects run side by side, and none is closed with text that was never sav
 	await button(page, "Pause").waitFor();
 	await button(page, `Close ${name}`).click();
 	await button(page, "Close without saving").click();
+	// A run that goes on is worth a question, too.
+	await page.getByLabel("Pause when").fill("[T] > 1e9");
+	await button(page, "Continue").click();
 	await button(page, "Close default").click();
+	await page.getByText("Its run would end").waitFor();
+	await button(page, "Close").click();
 	await page.getByText("No project is open.").waitFor();
 	expect(await page.getByRole("tab").count()).toBe(0);
 });
