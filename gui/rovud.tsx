@@ -32,12 +32,17 @@ function Rovud() {
 }
 
 addEventListener("beforeunload", (event) => {
-	if (State_project.catalog.peek().some(State_project.is_unsaved))
+	const projects = State_project.catalog.peek();
+	if (
+		projects.some(State_project.is_unsaved) ||
+		projects.some(State_project.is_running)
+	)
 		event.preventDefault();
 });
 
 addEventListener("keydown", (event) => {
-	if (!(event.ctrlKey || event.metaKey) || event.key !== "s") return;
+	if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "s")
+		return;
 	event.preventDefault();
 	const file = State_project.current.peek()?.current_file.peek();
 	if (file !== undefined) Downloads.save_model_file(file);

@@ -103,9 +103,24 @@ test("projects run side by side, and none is closed with text that was never sav
 	await button(page, "Pause").waitFor();
 	await button(page, `Close ${name}`).click();
 	await button(page, "Close without saving").click();
+	// A run that goes on is worth a question, too.
+	await page.getByLabel("Pause when").fill("[T] > 1e9");
+	await button(page, "Continue").click();
 	await button(page, "Close default").click();
+	await page.getByText("Its run would end").waitFor();
+	await button(page, "Close").click();
 	await page.getByText("No project is open.").waitFor();
 	expect(await page.getByRole("tab").count()).toBe(0);
+});
+
+test("a project that is closed with the Enter key is saved", async () => {
+	const page = await open();
+	await new_project(page, "typed", endless);
+	await button(page, "Close typed").click();
+	const saved = page.waitForEvent("download");
+	await page.keyboard.press("Enter");
+	expect((await saved).suggestedFilename()).toBe("typed.duvov");
+	await tab(page, "typed").waitFor({ state: "detached" });
 });
 
 test("preferences hold once they are set, and for new projects once they are saved", async () => {

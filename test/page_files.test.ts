@@ -98,13 +98,22 @@ test("a browser without room says so until there is some", async () => {
 		kept: storage({}, 2000),
 	});
 	const [file] = project.files.value;
-	const said = (text: string) => {
-		State_file.set_content(project, file, text);
-		Drafts.write_all();
-		return State_error.errors(project).map(({ text }) => text);
-	};
-	expect(said("/".repeat(3000))).toEqual([expect.stringMatching(/no room/)]);
-	expect(said("//")).toEqual([]);
+	const said = () => State_error.errors(project).map(({ text }) => text);
+	State_file.set_content(project, file, "/".repeat(3000));
+	Drafts.write_all();
+	await expect.poll(said).toEqual([expect.stringMatching(/no room/)]);
+	State_file.set_content(project, file, "//");
+	Drafts.write_all();
+	await expect.poll(said).toEqual([]);
+});
+
+test("a project is back although an older program knew less of it", async () => {
+	const files = [{ name: "a.duvov", text: "%token: t", is_saved: true }];
+	const parameters = { seed: 7 };
+	const text = JSON.stringify({ id: "old", files, parameters });
+	const page = await open_page({ kept: storage({ "tolvappProject 1": text }) });
+	expect(texts(page)).toEqual([["old", [["a.duvov", "%token: t"]]]]);
+	expect(page.project.parameters.value).toMatchObject({ seed: 7 });
 });
 
 test("files keep names of their own, and texts have one kind of line end", async () => {
@@ -121,6 +130,24 @@ test("files keep names of their own, and texts have one kind of line end", async
 	State_file.select_file(project, opened);
 	State_file.remove_file(project, opened);
 	expect(project.current_file.value?.name).toBe("a-2.duvov");
+});
+
+test("files in an older encoding lose nothing, and one that is gone leaves the others", async () => {
+	const { State_error, State_file, project } = await open_page();
+	const file = (name: string, text: string) => ({
+		name,
+		read: async () => Uint8Array.from(Buffer.from(text, "latin1")).buffer,
+	});
+	const gone = { name: "b", read: () => Promise.reject(new Error("gone")) };
+	const files = [file("a", "// 5 \xb5M"), gone, file("c", "// \xc2\xb5")];
+	await State_file.open_files(project, files);
+	expect(project.files.value.map(({ text }) => text.value)).toEqual([
+		"// 5 µM",
+		"// µ",
+	]);
+	expect(State_error.errors(project)).toEqual([
+		{ severity: "error", text: expect.stringMatching(/^b can't.*gone/) },
+	]);
 });
 
 test("each window has projects of its own; the next start brings back all", async () => {

@@ -218,10 +218,31 @@ test("a run can be stopped before it has begun", async () => {
 	const started = State_simulation.start_simulation(project);
 	await vi.waitFor(() => expect(tools[0].started).toHaveLength(1));
 	await State_simulation.stop_simulation(project);
+	await becomes(project, { state: "Ended", reason: "Stopped" });
+	// The next one doesn't wait for it.
+	await State_simulation.start_simulation(project);
 	release();
 	await started;
-	await becomes(project, { state: "Ended", reason: "Stopped" });
+	await becomes(project, { state: "Running" });
+	expect(tools[0].run.rest).toBe(undefined);
 });
+
+test.each(["%token: t", "%token: t\n%init: 1 A("])(
+	"who goes on typing while %j is started stays there",
+	async (text) => {
+		const { project, tools, State_file, State_simulation } = await open_page();
+		const [file] = project.files.value;
+		State_file.set_content(project, file, text);
+		const release = tools[0].hold("project_parse");
+		const started = State_simulation.start_simulation(project);
+		State_file.set_content(project, file, `${text} // typed since`);
+		release();
+		await started;
+		expect(project.tab.value).toBe("Editor");
+		expect(project.to_select.value).toBe(undefined);
+		expect(project.is_run_outdated.value).toBe(tools[0].started.length > 0);
+	},
+);
 
 test("dead tools lose the run, and new ones have the model", async () => {
 	const { project, tools, State_error, ...page } = await running();

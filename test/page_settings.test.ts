@@ -66,7 +66,7 @@ test("the page opens the models of its address, and after a reload what became o
 	const addresses = [
 		"http://h/x/cell%20a.duvov?v=1",
 		"http://h/gone",
-		"b.duvov",
+		"5%.duvov",
 	];
 	const address = `?${new URLSearchParams(addresses.map((one) => ["model", one]))}`;
 	const kept = storage();
@@ -83,7 +83,7 @@ test("the page opens the models of its address, and after a reload what became o
 		project.files.value.map(({ name, text }) => [name, text.value]),
 	).toEqual([
 		["cell a.duvov", `// ${addresses[0]}`],
-		["b.duvov", "// b.duvov"],
+		["5%.duvov", "// 5%.duvov"],
 	]);
 	expect(State_error.errors(project)).toEqual([
 		{ severity: "error", text: expect.stringMatching(/gone.*404/) },
@@ -94,6 +94,6 @@ test("the page opens the models of its address, and after a reload what became o
 	expect(later.State_project.catalog.value).toHaveLength(1);
 	expect(later.project.files.value.map(({ text }) => text.value)).toEqual([
 		"// typed",
-		"// b.duvov",
+		"// 5%.duvov",
 	]);
 });

@@ -35,10 +35,14 @@ export async function open_page({
 	manager = undefined as (() => Manager.t) | undefined,
 } = {}) {
 	vi.resetModules();
-	const request = async (key: string, _: object, hold: () => unknown) => {
-		if (held.has(key)) throw new Error("TimeoutError");
+	const request = (
+		key: string,
+		_: object,
+		hold: (lock: object | null) => unknown,
+	) => {
+		const lock = held.has(key) ? null : {};
 		held.add(key);
-		return hold();
+		return hold(lock);
 	};
 	vi.stubGlobal("navigator", { locks: { request } });
 	vi.stubGlobal("localStorage", kept);

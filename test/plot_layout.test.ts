@@ -166,6 +166,12 @@ test("any column goes across, and the others are drawn against it", () => {
 	expect(series.map(({ name }) => name.text)).toEqual(["b", "time"]);
 });
 
+test("there is an axis though no point has a place on it yet", () => {
+	const { x_ticks, x_title } = layout([[0, 5]], { is_x_logarithmic: true });
+	for (const { x } of [...x_ticks, x_title]) expect(x).toBeGreaterThan(0);
+	expect(x_ticks).not.toEqual([]);
+});
+
 test("the axis leads to where the run will get", () => {
 	const { x_ticks } = layout(
 		[

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import * as Api_common from "../core/api/api_common.ts";
 import * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import type * as Loc from "../core/dataStructures/loc.ts";
@@ -38,6 +39,16 @@ test.each([
 	['["Error",[{"severity":"quiet"}],400]', "no severity"],
 ])("%s is refused with a word about %s", (text, word) => {
 	expect(() => JsonUtil.read_of_string(text, codec)).toThrow(word);
+});
+
+test.each([
+	[() => "x".repeat(2 ** 30), "There is not enough memory for so much"],
+	[() => new Float64Array(2 ** 45), "There is not enough memory for so much"],
+	[() => (1).toFixed(101), "RangeError: toFixed"],
+])("%s fails with a word that helps", async (work, text) => {
+	expect(await Api_common.attempt<unknown>(work)).toMatchObject({
+		error: [{ text: expect.stringContaining(text) }],
+	});
 });
 
 test("a step follows a success only, and its failure has a status of its own", () => {

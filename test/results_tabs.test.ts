@@ -32,6 +32,11 @@ const choose = (label: string, option: string) =>
 
 beforeAll(async () => {
 	page = await open();
+	await tab("Snapshots").click();
+	await choose("Show", "model text");
+	await page.getByText("There is no snapshot yet.").waitFor();
+	await choose("Show", "copies");
+	await tab("Editor").click();
 	await page.getByRole("textbox", { name: "binding.duvov" }).fill(model);
 	await page.getByLabel("Pause when").fill("[T] > 10");
 	await button("Start").click();
@@ -87,6 +92,30 @@ test("a snapshot is read as a model, and saved", async () => {
 	await choose("Show", "copies");
 	await choose("Snapshot", "mixture");
 	await page.getByText("Time 0: 2 species, 400 agents").waitFor();
+});
+
+test("a species that fills the whole mixture does not stop the page", async () => {
+	const page = await open();
+	const bond = (a: string, b: string) =>
+		`A(${a}[.]), A(${b}[.]) -> A(${a}[1]), A(${b}[1]) @ 1\n`;
+	await page.getByRole("textbox", { name: "binding.duvov" }).fill(
+		`%agent: A(a, b, c)\n%init: 6000 A()\n${bond("a", "b")}${bond("c", "c")}
+%mod: |A(c[.])| = 0 && |A(a[.])| = 0 do $SNAPSHOT "gel"; $STOP;`,
+	);
+	await page.getByRole("button", { name: "Start" }).click();
+	await page.getByText("has stopped the run").waitFor();
+	await page.getByRole("tab", { name: "Snapshots" }).click();
+	await page
+		.getByRole("button", { name: /^1 copy of \d/ })
+		.first()
+		.click();
+	await page.getByText("too many to be drawn").waitFor();
+	await page.getByRole("button", { name: "All species" }).click();
+	await page
+		.getByRole("button", { name: /^1 copy of \d/ })
+		.first()
+		.waitFor();
+	await page.close();
 });
 
 test("influences are read by pointing at a rule, in a table, and for some rules only", async () => {

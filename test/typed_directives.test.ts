@@ -142,6 +142,7 @@ test("a line of effects that fails half-way changes nothing", async () => {
 	const untouched = await start(model);
 	for (const [wrong, message] of [
 		["$ADD 1/0 A()", "without end"],
+		["$ADD 1e9 A()", "so often"],
 		["$ADD 1 A(); $PLOTENTRY; $UPDATE 'k' 5 - |A()|", "is -1"],
 		["$UPDATE 'k' 1e308", "more than a number"],
 		// It is an intervention of the model that fails then.

@@ -177,6 +177,19 @@ test("where no window can open the page is served, until Ctrl-C", async () => {
 	expect(await once(program, "exit")).toEqual([null, "SIGINT"]);
 });
 
+test("a browser that dies loses half a second of what was typed", async () => {
+	const text = "document.activeElement.innerText";
+	const first = await opened("killed");
+	await first.send("Input.insertText", { text: "// typed" });
+	await new Promise((resolve) => setTimeout(resolve, 1000));
+	first.send("Browser.crash").catch(() => {});
+	await first.closed;
+	const second = await opened("killed");
+	await expect.poll(() => second.value(text)).toContain("// typed");
+	second.close();
+	await second.closed;
+});
+
 test("the server answers only who asks for its own files by its own name", async () => {
 	const { server, port } = await Server.start({ folder: "build/page" });
 	const status = async (path: string, headers = {}) =>

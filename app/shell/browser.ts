@@ -103,6 +103,10 @@ function ask_where_to_save(profile: string): void {
 	const file = join(folder, "Preferences");
 	if (existsSync(file)) return;
 	mkdirSync(folder, { recursive: true });
-	const preferences = { download: { prompt_for_download: true } };
+	const preferences = {
+		download: { prompt_for_download: true },
+		// A project of several files is saved without a further question.
+		profile: { default_content_setting_values: { automatic_downloads: 1 } },
+	};
 	writeFileSync(file, JSON.stringify(preferences));
 }

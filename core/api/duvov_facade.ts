@@ -245,10 +245,9 @@ export function resume(
 
 /** Ends the run. Its results stay. */
 export function stop(run: t): undefined {
-	const { rest } = run;
+	if (is_over(run)) return;
 	run.is_stopped = true;
-	if (rest === undefined || rest.kind === "Paused")
-		close(run, ended("You have stopped the run."));
+	close(run, ended("You have stopped the run."));
 }
 
 /** Applies effects in model syntax at once. Answers what they have printed. */

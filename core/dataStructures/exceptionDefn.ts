@@ -1,4 +1,5 @@
 /** The failures that are shown to the modeller at their place in the text. */
+import * as Failure from "./failure.ts";
 import * as Loc from "./loc.ts";
 
 class Located extends Error {
@@ -54,4 +55,13 @@ export class Mistakes extends Error {
 
 /** A failure may stand for several, each with a place of its own. */
 export const all_of = (error: unknown): readonly unknown[] =>
-	error instanceof Mistakes ? error.all : [error];
+	error instanceof Mistakes
+		? error.all
+		: [is_too_large(error) ? new Failure.Failure(full) : error];
+
+const full = "There is not enough memory for so much";
+
+/** What JavaScript says when something can't grow any more. */
+const is_too_large = (error: unknown): boolean =>
+	error instanceof RangeError &&
+	/allocation failed|^Invalid .*length|maximum size/.test(error.message);

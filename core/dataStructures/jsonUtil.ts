@@ -299,6 +299,25 @@ export function open_record<T extends object>(
 	};
 }
 
+/** The same for what is kept: members that an older program did not know have their defaults. */
+export function lasting_record<T extends object>(
+	defaults: T,
+	fields: fields<T>,
+): codec<T> {
+	const { to_json, of_json } = open_record(fields);
+	return {
+		to_json,
+		of_json: (json) => {
+			const all = to_json(defaults);
+			return of_json(
+				Json.is_object(json) && Json.is_object(all)
+					? Json.object([...Json.members(all), ...Json.members(json)])
+					: json,
+			);
+		},
+	};
+}
+
 /** A record as the list of its fields, in the order of their declaration. */
 export function row<T extends object>(
 	error_msg: string,

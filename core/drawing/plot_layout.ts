@@ -224,11 +224,14 @@ function from_left_to_right(
 	const left = 2 * em + widest(y.axis.ticks);
 	const to_names = (y.beside.some(({ is_moved }) => is_moved) ? 2 : 0.7) * em;
 	const for_names = to_names + widest(y.beside) + em;
+	// Maybe no point has a place.
+	const reach = first <= last ? axis.place(last) : 1;
 	const length = Math.min(
 		width - left - 3 * em,
-		(width - left - for_names) / axis.place(last),
+		(width - left - for_names) / reach,
 	);
 	const of = (value: number | undefined): number =>
 		left + axis.place(value) * length;
-	return { left, length, axis, of, end: of(last), names: of(last) + to_names };
+	const end = left + reach * length;
+	return { left, length, axis, of, end, names: end + to_names };
 }

@@ -113,11 +113,11 @@ function apply_times(
 	const origin: Trace.event_kind = { kind: "Intervention", name };
 	const count = Nbr.to_count(Graph_state.value_alg(graph, Loc.value(times)));
 	if (
-		count === Number.POSITIVE_INFINITY &&
+		count > Rule_interpreter.most_copies &&
 		readings[0].connected_components.length === 0
 	)
 		throw new ExceptionDefn.Malformed_Decl(
-			"What needs nothing can't be done without end",
+			`What needs nothing can't be done ${Number.isFinite(count) ? "so often" : "without end"}`,
 			Loc.range_of(times),
 		);
 	for (let i = 1; i <= count; i++)

@@ -222,7 +222,9 @@ export function compile(
 					code.push(token, next.id);
 					break;
 				case "Pattern_count":
-					ahead.push(...count(next.mix.combinations).reverse());
+					// There may be more of them than a call takes arguments.
+					for (const one of count(next.mix.combinations).reverse())
+						ahead.push(one);
 					break;
 				case "State":
 					code.push(

@@ -34,7 +34,7 @@ function amount_of(
 ): number {
 	const amount = Graph_state.value_alg(graph, copies);
 	const count = Nbr.to_count(amount);
-	if (count >= 0 && count < Number.POSITIVE_INFINITY) return count;
+	if (count >= 0 && count <= Rule_interpreter.most_copies) return count;
 	const what = Dezad_uzizovo.created_agents(graph.model, rule);
 	throw new ExceptionDefn.Malformed_Decl(
 		`A run can't begin with ${Nbr.print(amount)} copies of ${what}`,

@@ -27,6 +27,9 @@ export type apply_outcome =
 	| "Connectivity_mismatch"
 	| "Blocked";
 
+/** No memory has room for more copies, and to find that out would take minutes. */
+export const most_copies = 500_000_000;
+
 // Rules of the model
 
 /** Draws an instance for one of the activities, and applies the rule to it. */

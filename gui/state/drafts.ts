@@ -4,20 +4,17 @@
  * window: a second window neither shows nor overwrites what is open in the first.
  */
 import { effect } from "@preact/signals";
-import * as Json from "../../core/dataStructures/json.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
-import * as Kept_texts from "./kept_texts.ts";
+import * as Disk from "./disk.ts";
 import * as Log from "./log.ts";
 import * as Parameters from "./parameters.ts";
 import * as Project from "./project.ts";
 import * as State_error from "./state_error.ts";
 import * as State_file from "./state_file.ts";
-import * as Storage from "./storage.ts";
 
 type file = {
 	readonly name: string;
-	/** Of its text, as `Kept_texts` has them. */
-	readonly pieces: readonly string[];
+	readonly text: string;
 	readonly is_saved: boolean;
 	readonly is_in_model: boolean;
 };
@@ -30,12 +27,27 @@ type t = {
 	readonly intervention: string;
 };
 
-const codec = JsonUtil.open_record<t>({
+const no_file: file = {
+	name: "model.duvov",
+	text: "",
+	is_saved: false,
+	is_in_model: true,
+};
+
+const no_project = {
+	id: "project",
+	files: [],
+	current_file: undefined,
+	parameters: Parameters.of_model,
+	intervention: "",
+};
+
+const codec = JsonUtil.lasting_record<t>(no_project, {
 	id: JsonUtil.string,
 	files: JsonUtil.list(
-		JsonUtil.open_record<file>({
+		JsonUtil.lasting_record(no_file, {
 			name: JsonUtil.string,
-			pieces: JsonUtil.list(JsonUtil.string),
+			text: JsonUtil.string,
 			is_saved: JsonUtil.bool,
 			is_in_model: JsonUtil.bool,
 		}),
@@ -45,11 +57,11 @@ const codec = JsonUtil.open_record<t>({
 	intervention: JsonUtil.string,
 });
 
-const draft = (project: Project.t, texts: Kept_texts.t): t => ({
+const draft = (project: Project.t): t => ({
 	id: project.id,
 	files: project.files.value.map((file) => ({
 		name: file.name,
-		pieces: Kept_texts.keys(texts, file.name),
+		text: file.text.value,
 		is_saved: !file.is_unsaved.value,
 		is_in_model: file.is_in_model.value,
 	})),
@@ -58,15 +70,11 @@ const draft = (project: Project.t, texts: Kept_texts.t): t => ({
 	intervention: project.intervention.value,
 });
 
-function project_of(
-	draft: t,
-	texts: Kept_texts.t,
-	taken: readonly string[],
-): Project.t {
+function project_of(draft: t, taken: readonly string[]): Project.t {
 	const id = Project.free_name(draft.id, taken);
 	const project = Project.create(id, draft.parameters);
-	const files = draft.files.map(({ name, is_saved, is_in_model }) => {
-		const file = Project.create_file(name, texts.get(name)?.text ?? "");
+	const files = draft.files.map(({ name, text, is_saved, is_in_model }) => {
+		const file = Project.create_file(name, text);
 		if (!is_saved) file.saved_text.value = undefined;
 		file.is_in_model.value = is_in_model;
 		return file;
@@ -99,25 +107,24 @@ const longest_delay = 500;
 export function begin(project: Project.t): void {
 	const key = `${prefix}${Date.now()} ${Math.random()}`;
 	claim(key);
-	keep(project, key, new Map());
+	keep(project, key);
 }
 
-function keep(project: Project.t, key: string, kept: Kept_texts.t): void {
+function keep(project: Project.t, key: string): void {
 	let timer: ReturnType<typeof setTimeout> | undefined;
 	const write = (): void => {
 		if (timer === undefined) return;
 		clearTimeout(timer);
 		timer = undefined;
-		const texts = Kept_texts.write(key, kept, texts_of(project));
-		// Until this is written, all that was kept before is still there.
-		if (texts && Storage.write(key, written(draft(project, texts))))
-			kept = texts;
-		Kept_texts.sweep(key, kept);
-		tell(project, kept === texts);
+		Disk.write(key, codec.to_json(draft(project))).then((is_kept) => {
+			tell(project, is_kept);
+			// There may be room again before anything else is typed.
+			if (!is_kept && entries.has(project))
+				timer ??= setTimeout(write, 10 * longest_delay);
+		});
 	};
 	const end_watch = effect(() => {
-		draft(project, kept);
-		texts_of(project);
+		draft(project);
 		timer ??= setTimeout(write, longest_delay);
 	});
 	const end = (): void => {
@@ -126,11 +133,6 @@ function keep(project: Project.t, key: string, kept: Kept_texts.t): void {
 	};
 	entries.set(project, { key, write, end });
 }
-
-const texts_of = ({ files }: Project.t) =>
-	files.value.map(({ name, text }) => [name, text.value] as const);
-
-const written = (draft: t): string => Json.to_string(codec.to_json(draft));
 
 /** Warns once that the browser has no room for the project, for as long as that is so. */
 function tell(project: Project.t, is_kept: boolean): void {
@@ -155,58 +157,58 @@ export function forget(project: Project.t): void {
 	if (entry === undefined) return;
 	entry.end();
 	entries.delete(project);
-	remove(entry.key);
-}
-
-function remove(key: string): void {
-	Storage.write(key, undefined);
-	Kept_texts.sweep(key, new Map());
+	Disk.write(entry.key, undefined);
 }
 
 // Coming back
 
 /** The projects that are open in no other window, the newest first. */
 export async function restore(): Promise<readonly Project.t[]> {
-	const keys = Storage.keys()
-		.filter((key) => key.startsWith(prefix) && !Kept_texts.is_piece(key))
-		.sort();
+	await Disk.open();
+	const keys = (await Disk.keys())
+		.filter((key) => key.startsWith(prefix))
+		.toSorted();
 	const are_free = await Promise.all(keys.map(claim));
 	const projects: Project.t[] = [];
-	keys.forEach((key, k) => {
-		const text = are_free[k] ? Storage.read(key) : undefined;
-		if (text === undefined) return;
+	for (const key of keys.filter((_, k) => are_free[k]))
 		try {
-			const draft = codec.of_json(Json.of_string(text));
+			const json = await Disk.read(key);
+			if (json === undefined) continue;
+			const draft = codec.of_json(json);
 			const taken = projects.map(({ id }) => id);
-			const texts = Kept_texts.read(draft.files);
-			const project = project_of(draft, texts, taken);
+			const project = project_of(draft, taken);
 			// Each window that is opened beside others leaves one of these behind.
 			if (taken.includes(draft.id) && State_file.is_untouched(project)) {
-				remove(key);
-				return;
+				Disk.write(key, undefined);
+				continue;
 			}
 			projects.push(project);
-			keep(project, key, texts);
+			keep(project, key);
 		} catch (error) {
 			Log.error(`The project under "${key}" can't be read`, error);
 		}
-	});
 	return projects.reverse();
 }
 
 /**
  * Makes the entry that of this window, until the window is gone. Answers no if another one
- * has it; a page that is just being reloaded still has it for a moment.
+ * has it; a page that is just being reloaded or has just died still has it for a moment.
  */
-function claim(key: string): Promise<boolean> {
-	const locks = globalThis.navigator?.locks;
-	if (locks === undefined) return Promise.resolve(true);
-	return new Promise((resolve) => {
-		locks
-			.request(key, { signal: AbortSignal.timeout(500) }, () => {
-				resolve(true);
-				return new Promise(() => {});
-			})
-			.catch(() => resolve(false));
-	});
+async function claim(key: string): Promise<boolean> {
+	for (let tries = 1; !(await take(key)); tries++) {
+		if (tries === 10) return false;
+		await new Promise((resolve) => setTimeout(resolve, 50));
+	}
+	return true;
 }
+
+const take = (key: string): Promise<boolean> =>
+	new Promise((resolve) => {
+		const hold = (lock: Lock | null) => {
+			resolve(lock !== null);
+			return lock && new Promise(() => {});
+		};
+		// Only pages from a safe place have locks.
+		if (!navigator.locks) resolve(true);
+		else navigator.locks.request(key, { ifAvailable: true }, hold);
+	});

@@ -16,7 +16,18 @@ export type t = {
 	readonly show_non_weakly_reversible_transitions: boolean;
 };
 
-export const codec = JsonUtil.open_record<t>({
+/** Whatever the model says, and nothing more. */
+export const of_model: t = {
+	plot_period: undefined,
+	pause_condition: "",
+	seed: undefined,
+	store_trace: false,
+	show_dead_rules: false,
+	show_dead_agents: false,
+	show_non_weakly_reversible_transitions: false,
+};
+
+export const codec = JsonUtil.lasting_record(of_model, {
 	plot_period: JsonUtil.option(JsonUtil.float),
 	pause_condition: JsonUtil.string,
 	seed: JsonUtil.option(JsonUtil.int),

@@ -2,7 +2,6 @@
 import { batch } from "@preact/signals";
 import type * as Loc from "../../core/dataStructures/loc.ts";
 import type * as Result_util from "../../core/dataStructures/result_util.ts";
-import type * as Model_text from "../../core/grammar/model_text.ts";
 import example from "../../examples/binding.duvov?raw";
 import * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
@@ -29,15 +28,40 @@ export function create_file(
 	return file;
 }
 
-/** Adds all of them, and shows the last one. */
-export function open_files(
+/** Adds those that can be read, and shows the last one. The messages tell of the others. */
+export async function open_files(
 	project: Project.t,
-	files: readonly Model_text.file[],
-): void {
+	files: readonly {
+		readonly name: string;
+		readonly read: () => Promise<ArrayBuffer>;
+	}[],
+): Promise<void> {
+	const messages: Result_util.message[] = [];
+	const found = await Promise.all(
+		files.map(async ({ name, read }) => {
+			try {
+				return { name, text: decoded(await read()) };
+			} catch (error) {
+				const text = `${name} can't be opened: ${error}`;
+				messages.push({ severity: "error", text });
+				return [];
+			}
+		}),
+	);
 	batch(() => {
-		for (const { name, text } of files) add_file(project, name, text);
+		for (const { name, text } of found.flat()) add_file(project, name, text);
+		State_error.set_errors(project, "files", messages);
 	});
 	Project_tools.compile(project);
+}
+
+/** Older files may be in another encoding; then each byte is a character, and none is lost. */
+function decoded(bytes: ArrayBuffer): string {
+	try {
+		return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+	} catch {
+		return new TextDecoder("latin1").decode(bytes);
+	}
 }
 
 /**
@@ -66,33 +90,33 @@ function add_file(
 	return file;
 }
 
-/** Opens the model files at these addresses; the messages tell which can't be had. */
-export async function load_models(
+/** Opens the model files at these addresses. */
+export const load_models = (
 	project: Project.t,
 	addresses: readonly string[],
-): Promise<void> {
-	const messages: Result_util.message[] = [];
-	const files = await Promise.all(
-		addresses.map(async (address) => {
-			try {
+): Promise<void> =>
+	open_files(
+		project,
+		addresses.map((address) => ({
+			name: name_of(address),
+			read: async () => {
 				const response = await fetch(address);
 				if (!response.ok) throw new Error(`status ${response.status}`);
-				return { name: name_of(address), text: await response.text() };
-			} catch (error) {
-				const text = `The model at ${address} can't be opened: ${error}`;
-				messages.push({ severity: "error", text });
-				return [];
-			}
-		}),
+				return response.arrayBuffer();
+			},
+		})),
 	);
-	open_files(project, files.flat());
-	State_error.set_errors(project, "files", messages);
-}
 
 /** The last part of the path. */
 export function name_of(address: string): string {
 	const { pathname } = new URL(address, "http://localhost");
-	return decodeURIComponent(pathname.split("/").at(-1) ?? "") || "model.duvov";
+	const name = pathname.split("/").at(-1) || "model.duvov";
+	try {
+		return decodeURIComponent(name);
+	} catch {
+		// The sign of a code may stand for itself.
+		return name;
+	}
 }
 
 export function select_file(project: Project.t, file: Project.file): void {

@@ -75,6 +75,10 @@ export function select_project(project: Project.t): void {
 export const is_unsaved = (project: Project.t): boolean =>
 	project.files.value.some((file) => file.is_unsaved.value);
 
+/** Whether it computes what nobody has seen yet. */
+export const is_running = (project: Project.t): boolean =>
+	project.run.value.state === "Running";
+
 /** Closes it and forgets all that it holds. */
 export function remove_project(project: Project.t): void {
 	const remaining = catalog.peek().filter((other) => other !== project);

@@ -88,7 +88,8 @@ export function limit(condition: string): {
 
 /**
  * Compiles the present text and starts a run of it, which is shown in the plot. If the
- * text has mistakes, the first of them is shown instead, and the last run stays.
+ * text has mistakes, the first of them is shown instead, and the last run stays. Who goes
+ * on typing meanwhile stays where they are.
  */
 export async function start_simulation(project: Project.t): Promise<void> {
 	const last = project.run.peek();
@@ -99,13 +100,13 @@ export async function start_simulation(project: Project.t): Promise<void> {
 	if (!is_newest()) return;
 	if (!is_compiled) {
 		project.run.value = last;
-		State_error.go_to_first_mistake(project);
+		if (project.is_read.peek()) State_error.go_to_first_mistake(project);
 		return;
 	}
-	const texts = Project.model_texts(project.files.peek());
+	const texts = project.read_texts.peek();
 	const parameters = project.parameters.peek();
 	const condition = pause_condition(project);
-	const started = await ask(project, (manager) =>
+	const started = await Project_tools.ask(project, (manager) =>
 		manager.simulation_start({
 			simulation_plot_period: parameters.plot_period,
 			simulation_pause_condition: condition,
@@ -113,26 +114,26 @@ export async function start_simulation(project: Project.t): Promise<void> {
 			simulation_store_trace: parameters.store_trace,
 		}),
 	);
-	if (!is_newest()) {
-		// The person has stopped it before it began.
-		if (started.kind === "Ok")
-			await ask(project, (manager) => manager.simulation_stop());
-	} else if (started.kind === "Error") project.run.value = last;
-	else {
-		batch(() => {
-			project.run.value = {
-				...Project.no_run,
-				state: "Running",
-				seed: started.value.simulation_artifact_simulation_seed,
-				has_trace: parameters.store_trace,
-				pause_condition: condition,
-			};
-			project.run_texts.value = texts;
-			Project.forget_results(project);
-			project.tab.value = "Plot";
-		});
-		follow(project);
+	if (!is_newest()) return;
+	if (started.kind === "Error") {
+		project.run.value = last;
+		State_error.set_errors(project, "run", started.error);
+		return;
 	}
+	batch(() => {
+		project.run.value = {
+			...Project.no_run,
+			state: "Running",
+			seed: started.value.simulation_artifact_simulation_seed,
+			has_trace: parameters.store_trace,
+			pause_condition: condition,
+		};
+		project.run_texts.value = texts;
+		Project.forget_results(project);
+		State_error.set_errors(project, "run", []);
+		if (!project.is_run_outdated.peek()) project.tab.value = "Plot";
+	});
+	follow(project);
 }
 
 const is_under_way = ({ state }: Project.run): boolean =>
@@ -167,8 +168,11 @@ export async function stop_simulation(project: Project.t): Promise<void> {
 	if (!is_under_way(run)) return;
 	const changed = { state: "Ended", is_stopped: true } as const;
 	if (run.state === "Starting") {
-		change(project, changed);
-		follow(project);
+		// It may not have begun, and then the last run stays as it is.
+		const is_newest = Latest.begin(project.tools.commands);
+		change(project, { state: "Ended" });
+		await Project_tools.ask(project, (manager) => manager.simulation_stop());
+		if (is_newest()) follow(project);
 	} else
 		await command(project, changed, (manager) => manager.simulation_stop());
 }

@@ -25,7 +25,9 @@ export async function init(
 	State_simulation.init();
 	await State_project.init();
 	State_analysis.init();
-	globalThis.addEventListener?.("pagehide", Drafts.write_all);
+	// At the first of these there still is time for a large project.
+	for (const event of ["beforeunload", "pagehide"])
+		globalThis.addEventListener?.(event, Drafts.write_all);
 	const models = Url_arguments.values("model");
 	if (models.length > 0) {
 		// After a reload, the project is there, with all that was typed into it.

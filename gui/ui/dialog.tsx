@@ -23,7 +23,13 @@ export function Dialog({
 }) {
 	const dialog = useRef<HTMLDialogElement>(null);
 	const form = useRef<HTMLFormElement>(null);
-	useLayoutEffect(() => dialog.current?.showModal(), []);
+	useLayoutEffect(() => {
+		dialog.current?.showModal();
+		// Who presses Enter at once does not mean one of the further buttons.
+		form.current
+			?.querySelector<HTMLElement>("input, select, .primary")
+			?.focus();
+	}, []);
 	return (
 		<dialog
 			ref={dialog}

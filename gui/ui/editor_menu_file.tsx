@@ -32,7 +32,7 @@ export function Editor_menu_file({ project }: { project: Project.t }) {
 				name="Files"
 				label={
 					<>
-						{current?.name ?? "Files"}
+						<span class="cut">{current?.name ?? "Files"}</span>
 						<Icon shape="down" />
 					</>
 				}
@@ -160,14 +160,13 @@ function More({ project, close }: { project: Project.t; close: () => void }) {
 				type="file"
 				hidden
 				multiple
-				onChange={async ({ currentTarget: { files } }) => {
-					const chosen = [...(files ?? [])];
+				onChange={({ currentTarget: { files } }) => {
+					const chosen = [...(files ?? [])].map((file) => ({
+						name: file.name,
+						read: () => file.arrayBuffer(),
+					}));
 					close();
-					const texts = await Promise.all(chosen.map((file) => file.text()));
-					State_file.open_files(
-						project,
-						chosen.map(({ name }, i) => ({ name, text: texts[i] })),
-					);
+					State_file.open_files(project, chosen);
 				}}
 			/>
 			<button

@@ -59,12 +59,14 @@ export function Panel_projects() {
 					const unsaved = project.files
 						.peek()
 						.filter((file) => file.is_unsaved.peek());
-					if (unsaved.length === 0) remove();
+					const is_running = State_project.is_running(project);
+					if (unsaved.length === 0 && !is_running) remove();
 					else
 						dialog.value = (
 							<Unsaved_modal
 								name={project.id}
 								files={unsaved}
+								is_running={is_running}
 								remove={remove}
 								close={close}
 							/>

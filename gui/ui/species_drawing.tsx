@@ -12,6 +12,7 @@ import * as Colours from "./colours.ts";
 import { Drawn_button } from "./drawn_button.tsx";
 import { Figure } from "./figure.tsx";
 import { Frame } from "./frame.tsx";
+import * as Quantities from "./quantities.ts";
 import { names } from "./snapshot_drawing.tsx";
 import { Tip } from "./tip.tsx";
 
@@ -21,11 +22,20 @@ type props = {
 	change: (changed: Partial<Project.snapshot_view>) => void;
 };
 
-export const Species_drawing = (props: props) => (
-	<Figure name="Agents of a species">
-		{(sheet) => <Drawing {...props} sheet={sheet} />}
-	</Figure>
-);
+/** The page would stand still for long, only to show a spot. */
+const most_agents = 5000;
+
+export const Species_drawing = (props: props) =>
+	props.species.size > most_agents ? (
+		<p class="empty">
+			This species has {Quantities.print(props.species.size)} agents, too many
+			to be drawn. The model text shows them.
+		</p>
+	) : (
+		<Figure name="Agents of a species">
+			{(sheet) => <Drawing {...props} sheet={sheet} />}
+		</Figure>
+	);
 
 function Drawing({
 	species,

@@ -37,15 +37,20 @@ export function Widget_export({
 	disabled: boolean;
 }) {
 	const file = useSignal(name);
-	const index = useSignal(0);
-	const { suffix, save } = formats[index.value];
+	const chosen = useSignal("");
+	// What is shown now may have other formats than what was shown before, or none.
+	const format =
+		formats.find(({ suffix }) => suffix === chosen.value) ?? formats.at(0);
 	return (
 		<form
 			onSubmit={async (event) => {
 				event.preventDefault();
+				if (format === undefined) return;
 				const has_suffix = file.value.includes(".");
 				try {
-					await save(has_suffix ? file.value : `${file.value}.${suffix}`);
+					await format.save(
+						has_suffix ? file.value : `${file.value}.${format.suffix}`,
+					);
 				} catch (error) {
 					alert(`The file can't be saved: ${error}`);
 				}
@@ -61,13 +66,13 @@ export function Widget_export({
 			/>
 			<select
 				aria-label="Format"
-				value={index}
+				value={format?.suffix}
 				onChange={({ currentTarget }) => {
-					index.value = currentTarget.selectedIndex;
+					chosen.value = currentTarget.value;
 				}}
 			>
-				{formats.map(({ suffix }, i) => (
-					<option key={suffix} value={i}>
+				{formats.map(({ suffix }) => (
+					<option key={suffix} value={suffix}>
 						{suffix.toUpperCase()}
 					</option>
 				))}
