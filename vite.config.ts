@@ -43,7 +43,9 @@ export default defineConfig({
 		},
 		window: program("window", "app/window.ts"),
 		simulate: program("simulate", "app/simulate.ts"),
+		stories: program("stories", "app/stories.ts"),
 		duvovSwitchman: program("duvovSwitchman", "app/duvovSwitchman.ts"),
+		vezova: program("vezova", "app/vezova.ts"),
 		bench: program("bench", "bench/main.ts"),
 	},
 	// Some tests read or compute a great deal, and the machine may be busy.

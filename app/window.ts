@@ -1,4 +1,5 @@
 /** `npm start`: the page in a window of its own, or else in the user's browser. */
+import { mkdirSync, rmSync } from "node:fs";
 import { homedir, totalmem } from "node:os";
 import { join } from "node:path";
 import * as Browser from "./shell/browser.ts";
@@ -22,16 +23,28 @@ function profile(): string {
 	return join(place, "duvov", "window");
 }
 
-/** The tools that the page has started as programs, which may use most of the memory. */
+const place = profile();
+
+/** Where local programs leave files for each other, as long as there is a window. */
+const exchange = join(place, "..", "exchange");
+
+const clear_exchange = (): void =>
+	rmSync(exchange, { recursive: true, force: true });
+
+/** The tools that the page may start as programs. Each may use most of the memory. */
 const tool = (file: string): Children.command => [
 	process.execPath,
 	`--max-old-space-size=${Math.floor((0.75 * totalmem()) / 2 ** 20)}`,
 	join(import.meta.dirname, file),
+	exchange,
 ];
 
-const commands = new Map([["DuvovSwitchman", tool("duvovSwitchman.js")]]);
+const commands = new Map([
+	["DuvovSwitchman", tool("duvovSwitchman.js")],
+	["Vezova", tool("vezova.js")],
+]);
 
-/** Names them to the page, which takes them for its tools. */
+/** Names the first to the page, which takes them for its tools. */
 const query = `?${new URLSearchParams({ host: "file:///DuvovSwitchman?label=Local" })}`;
 
 /** The same port if it is free, since a browser stores things by address. */
@@ -50,8 +63,10 @@ const program = Browser.find(process.env);
 if (program === undefined) await serve();
 else {
 	let window: Window.t | undefined;
-	const place = profile();
 	if (await Only.is_first(`duvov ${place}`, () => window?.show())) {
+		// An earlier window may have been killed.
+		clear_exchange();
+		mkdirSync(exchange, { recursive: true });
 		window = await Window.open({
 			program,
 			profile: place,
@@ -63,6 +78,7 @@ else {
 		for (const signal of signals) process.on(signal, window.close);
 		const was_open = await window.closed;
 		for (const signal of signals) process.off(signal, window.close);
+		clear_exchange();
 		if (!was_open) await serve();
 	}
 }

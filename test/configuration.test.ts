@@ -63,6 +63,7 @@ test.each([
 	['"progress_mark" "##"', "should be a single character", 22, 26],
 	['"plot_period" "1" "hours"', "should be events or time", 24, 31],
 	['"plot_period" "0" "events"', "should be greater than 0", 20, 23],
+	['"story_format" "gif"', "should be dot, html or json", 21, 26],
 	['"stories" "weak" "all"', "should be none, weak or strong", 23, 28],
 	['"speed" "1"', 'no parameter "speed"', 6, 13],
 ])("the parameter %s is refused at its place", (words, message, from, to) => {

@@ -122,9 +122,14 @@ test("weights with a common factor are drawn like all others", () => {
 		weights[id] = [0, 1, 2, 3, 4, Number.POSITIVE_INFINITY][
 			Random_state.int(state, round % 100 < 50 ? 5 : 6)
 		];
-		if (groups.flat().includes(id))
-			Random_groups.add_share(all, id, weights[id]);
-		else Random_groups.add(all, id, weights[id]);
+		const group = groups.findIndex((ids) => ids.includes(id));
+		if (group === -1) Random_tree.add(all.tree, id, weights[id]);
+		else
+			Random_tree.add(
+				all.groups[group].weights,
+				groups[group].indexOf(id),
+				weights[id],
+			);
 		factors[round % 2] = Random_state.int(state, 3);
 		factors.forEach((factor, group) => {
 			Random_groups.set_factor(all, group, factor);

@@ -55,9 +55,9 @@ test("each file keeps its text, its undo and its cursor", async () => {
 test("a mistake is marked, tells what is wrong, and is reached from its message", async () => {
 	const page = await open();
 	await create_file(page, "binding.duvov", "marks.duvov");
-	await page.keyboard.type("%agent: M(m)\n'r' M(m[.]) @ 'k'\n");
+	await page.keyboard.type("%agent: M(m)\n%init: 1 M()\n'r' M(m[.]) @ 'k'\n");
 	const message = page.getByRole("status").getByRole("button");
-	expect(await message.innerText()).toContain("marks.duvov 2:15");
+	expect(await message.innerText()).toContain("marks.duvov 3:15");
 	await text_of(page, "marks.duvov").getByText("'k'").hover();
 	const sentence = (await message.innerText()).split("\n").at(-1) ?? "";
 	await page.getByRole("tabpanel").getByText(sentence).waitFor();

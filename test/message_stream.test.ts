@@ -10,7 +10,7 @@ test("messages and what goes with them arrive whole, however the stream is cut",
 		["[2]", { legend: ["é"], series: [[0, undefined], []] }],
 		["[3]", []],
 		["[4]", `+${delimiter}`],
-		["[5]", Uint8Array.from({ length: 40_000 }, (_, i) => i * 7)],
+		["[5]", ["text", Uint8Array.from({ length: 1000 }, (_, i) => i * 7)]],
 		["[6]"],
 	];
 	const write = Message_stream.writer();

@@ -1,5 +1,6 @@
 /** What the page knows, without a page: as a browser would start it, with tools to play with. */
 import { vi } from "vitest";
+import type * as Manager from "../core/api/manager.ts";
 import * as Result_util from "../core/dataStructures/result_util.ts";
 import {
 	small_manager as create,
@@ -25,12 +26,13 @@ export function storage(
 
 /**
  * Opens the page anew, beside the windows that hold what is `held`. Tools are in the order
- * in which they were started.
+ * in which they were started, unless a `manager` makes others.
  */
 export async function open_page({
 	kept = storage(),
 	held = new Set<string>(),
 	address = "",
+	manager = undefined as (() => Manager.t) | undefined,
 } = {}) {
 	vi.resetModules();
 	const request = async (key: string, _: object, hold: () => unknown) => {
@@ -47,6 +49,7 @@ export async function open_page({
 		Drafts: await import("../gui/state/drafts.ts"),
 		Project_tools: await import("../gui/state/project_tools.ts"),
 		State_ui,
+		State_analysis: await import("../gui/state/state_analysis.ts"),
 		State_error: await import("../gui/state/state_error.ts"),
 		State_file: await import("../gui/state/state_file.ts"),
 		State_preferences: await import("../gui/state/state_preferences.ts"),
@@ -54,6 +57,7 @@ export async function open_page({
 		State_simulation: await import("../gui/state/state_simulation.ts"),
 	};
 	await State_ui.init(() => {
+		if (manager !== undefined) return Result_util.ok(manager());
 		const started = create();
 		tools.push(started);
 		return Result_util.ok(started.manager);

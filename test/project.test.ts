@@ -1,8 +1,10 @@
 /** A project as the page uses it: its files, their model, and one run. */
+import { existsSync } from "node:fs";
 import { strFromU8, unzipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type * as Api_types_j from "../core/api/api_types_j.ts";
 import type * as Manager from "../core/api/manager.ts";
+import type * as Story_client from "../core/api/story_client.ts";
 import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
 import * as Models from "./models.ts";
 import { managers, turn } from "./tools_here.ts";
@@ -319,6 +321,31 @@ A(x{u/p}) @ 1`,
 		expect(await rest()).toMatchObject({ kind: "Ended" });
 		expect(await text(manager.simulation_plot_table("csv"))).toBe(table);
 	});
+
+	test("a run tells what led to an observation", async () => {
+		const model = `%agent: S(x{u p}, y{u p})
+			'mark' S(y{u/p}) @ 1
+			'turn' S(x{u/p}, y{p}) @ 1
+			%init: 1 S()
+			%mod: [E] = 0 do $TRACK S(x{p}) [true];`;
+		await run(model, { simulation_store_trace: true });
+		await until_it_rests();
+		const found = new Promise<Story_client.state>((resolve) => {
+			manager.on_stories((state) => {
+				if (!state.computing) resolve(state);
+			});
+		});
+		const modes = { causal: true, weak: true, strong: false };
+		await ok(manager.config_story_computation(modes));
+		const trace = await text(manager.trace_for_stories());
+		await ok(manager.raw_launch_story_computation([trace]));
+		const { log, stories } = await found;
+		const file: unknown = JSON.parse(trace);
+		if (typeof file === "string")
+			await expect.poll(() => existsSync(file)).toBe(false);
+		expect(log[0]).toBe("1 story from 1 observation");
+		expect([...stories.values()]).toMatchObject([{ modes, size: 4 }]);
+	});
 });
 
 test("one seed gives one run, wherever the tools work", async () => {
@@ -333,9 +360,9 @@ test("one seed gives one run, wherever the tools work", async () => {
 				if (info.simulation_info_rest !== undefined) break;
 				await turn();
 			}
-			const table = await ok(manager.simulation_plot_table("csv"));
+			const table = await text(manager.simulation_plot_table("csv"));
 			manager.terminate();
-			return table.join("");
+			return table;
 		}),
 	);
 	expect(tables[0].split("\n")).toHaveLength(13);

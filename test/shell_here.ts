@@ -6,8 +6,13 @@ import { afterAll } from "vitest";
 import * as Children from "../app/shell/children.ts";
 import type * as Shell from "../gui/state/shell.ts";
 
-const command = [process.execPath, "build/duvovSwitchman.js"] as const;
-const children = Children.create(new Map([["DuvovSwitchman", command]]));
+const command = (file: string) => [process.execPath, `build/${file}`] as const;
+const children = Children.create(
+	new Map([
+		["DuvovSwitchman", command("duvovSwitchman.js")],
+		["Vezova", command("vezova.js")],
+	]),
+);
 afterAll(() => Children.end_all(children));
 
 const calls: Record<string, (...given: never[]) => unknown> = {

@@ -74,6 +74,9 @@ export function small_manager(): small_manager {
 				pause_condition: undefined,
 				seed: undefined,
 			})),
+		get_contact_map: () => Result_util.ok({ accuracy: "medium", map: [] }),
+		get_dead_rules: () => Result_util.ok([]),
+		get_dead_agents: () => Result_util.ok([]),
 		simulation_start: (parameter: Api_types_j.simulation_parameter) => {
 			started.push(parameter);
 			run.rest = undefined;

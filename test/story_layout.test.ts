@@ -10,13 +10,14 @@ const graph: Graph_loggers_sig.graph = {
 		{ id: "a", directives: { label: "S", shape: "house", color: "palegreen" } },
 		{ id: "b", directives: { label: "mark", shape: "invhouse" } },
 		{ id: "c", directives: { label: "seen", shape: "ellipse", color: "red" } },
+		{ id: "d", directives: { label: "turn", shape: "invhouse" } },
 	],
 	edges: [
 		{ source: "b", target: "c", directives: {} },
 		{ source: "a", target: "b", directives: {} },
 		{
-			source: "a",
-			target: "c",
+			source: "d",
+			target: "b",
 			directives: { linestyle: "dotted", arrowhead: "tee" },
 		},
 	],
@@ -25,12 +26,13 @@ const graph: Graph_loggers_sig.graph = {
 const numbers = (path: string): readonly number[] =>
 	path.match(/-?[\d.]+/g)?.map(Number) ?? [];
 
-test("each event stands below its causes, and edges lead from rim to rim", () => {
+test("each event stands below those that had to come before it, and edges lead from rim to rim", () => {
 	const boxes = Story_layout.boxes(graph, sheet);
 	const layout = Story_layout.make(graph, boxes, Layers.make(boxes), sheet);
-	const [start, mark, seen] = layout.events;
+	const [start, mark, seen, turn] = layout.events;
 	expect(start.y).toBeLessThan(mark.y);
 	expect(mark.y).toBeLessThan(seen.y);
+	expect(mark.y).toBeLessThan(turn.y);
 	expect(seen.causes).toEqual(["mark"]);
 	// A flat base, walls up to four fifths, and the point of the roof in the middle.
 	expect(numbers(start.outline)).toEqual([

@@ -4,10 +4,12 @@ import * as Vezuz_adodezi from "../core/api/vezuz_adodezi.ts";
 import type * as Zado_dezira from "../core/api/zado_dezira.ts";
 import * as Zovoz_adu from "../core/api/zovoz_adu.ts";
 import * as Zuravo_dev from "../core/api/zuravo_dev.ts";
+import * as Cflow_js_interface from "../core/cflow/cflow_js_interface.ts";
 import * as Requests from "../core/Zoze_rep/export/requests.ts";
 import * as Local_programs from "../gui/state/local_programs.ts";
 import * as Runtime_processes from "../gui/state/runtime_processes.ts";
 import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
+import type * as Story_tool from "../gui/state/story_tool.ts";
 
 export const turn = () => new Promise<void>((resolve) => setImmediate(resolve));
 
@@ -32,6 +34,11 @@ export const connect_here: Runtime_web_workers.connect = (tool, receive) => {
 	};
 };
 
+const connect_stories: Story_tool.connect = (receive) => {
+	const on_message = Cflow_js_interface.on_message(turn, receive);
+	return { post: on_message, terminate: () => {} };
+};
+
 const connect_analyser: Zado_dezira.connect = (receive) => {
 	const state = Requests.create();
 	const post = (text: string) => {
@@ -48,12 +55,12 @@ export const managers = [
 		() =>
 			Runtime_web_workers.web_workers(
 				connect_here,
-				undefined,
+				connect_stories,
 				connect_analyser,
 			),
 	],
 	[
-		"in a program",
+		"in programs",
 		() =>
 			Runtime_processes.processes(
 				Local_programs.start,

@@ -127,6 +127,12 @@ export type t = files &
 			overwritten: LDuvov_compiler.overwrites,
 		) => answer<Api_types_j.simulation_model>;
 
+		/**
+		 * The trace of the run as `raw_launch_story_computation` takes it. Where both tools can
+		 * reach a file, that is the name of one.
+		 */
+		readonly trace_for_stories: () => answer<content>;
+
 		readonly is_running: () => boolean;
 		/** Whether a request has no answer yet. */
 		readonly is_computing: () => boolean;

@@ -10,6 +10,7 @@ const delimiter = Tools.default_message_delimiter;
 // No JSON text begins like this. Behind the mark stands the number of the value.
 const part_mark = "+";
 const end_mark = "=";
+const end_of_list_mark = "#";
 
 /** Gives the messages for a text, each with its delimiter. */
 export function writer(): (
@@ -23,9 +24,12 @@ export function writer(): (
 			return;
 		}
 		const number = ++last;
-		for (const part of parts(beside))
-			yield `${part_mark}${number} ${JSON.stringify(part)}${delimiter}`;
-		yield `${end_mark}${number} ${text}${delimiter}`;
+		const is_list = Array.isArray(beside);
+		for (const item of is_list ? beside : [beside])
+			for (const part of parts(item))
+				yield `${part_mark}${number} ${JSON.stringify(part)}${delimiter}`;
+		const mark = is_list ? end_of_list_mark : end_mark;
+		yield `${mark}${number} ${text}${delimiter}`;
 	};
 }
 
@@ -36,25 +40,25 @@ export function reader(
 	/** What has come of a message so far. */
 	let begun: string[] = [];
 	/** What has come of each value. */
-	const values = new Map<string, string[]>();
+	const values = new Map<string, unknown[]>();
 	const end_message = (): void => {
 		const message = begun.join("");
 		begun = [];
 		const mark = message[0];
-		if (mark !== part_mark && mark !== end_mark) {
+		if (![part_mark, end_mark, end_of_list_mark].includes(mark)) {
 			receive(message);
 			return;
 		}
 		const space = message.indexOf(" ");
 		const number = message.slice(1, space);
 		const text = message.slice(space + 1);
-		const parts = values.get(number) ?? [];
+		const items = values.get(number) ?? [];
 		if (mark === part_mark) {
-			parts.push(JSON.parse(text));
-			values.set(number, parts);
+			items.push(item_of(JSON.parse(text)));
+			values.set(number, items);
 		} else {
 			values.delete(number);
-			receive(text, value_of(parts));
+			receive(text, mark === end_mark ? items[0] : items);
 		}
 	};
 	return (piece) => {
@@ -65,51 +69,25 @@ export function reader(
 	};
 }
 
-// Values as texts, of which the first one tells the kind. Each is short enough to be one
+// Texts and records are written as they are, bytes as the one text of a list
 
-function* parts(value: unknown): Generator<string> {
-	if (value instanceof Uint8Array) {
-		yield "bytes";
-		for (let start = 0; start < value.length; start += bytes_of_part)
-			yield String.fromCharCode(
-				...value.subarray(start, start + bytes_of_part),
-			);
-	} else if (Array.isArray(value)) {
-		yield "texts";
-		yield* value;
-	} else if (typeof value === "string") {
-		yield "text";
-		yield value;
-	} else {
-		yield "record";
-		yield JSON.stringify(value);
+/** Long bytes come as several items, like any content of a file. */
+function* parts(item: unknown): Generator<unknown> {
+	if (!(item instanceof Uint8Array)) {
+		yield item;
+		return;
 	}
+	for (let start = 0; start < item.length; start += bytes_of_part)
+		yield [String.fromCharCode(...item.subarray(start, start + bytes_of_part))];
 }
 
 /** A function takes only so many arguments. */
 const bytes_of_part = 1 << 15;
 
-function value_of([kind, ...texts]: readonly string[]): unknown {
-	switch (kind) {
-		case "bytes":
-			return bytes_of(texts);
-		case "texts":
-			return texts;
-		case "text":
-			return texts[0];
-		default:
-			return without_null(JSON.parse(texts[0]));
-	}
-}
-
-function bytes_of(texts: readonly string[]): Uint8Array {
-	const length = texts.reduce((sum, text) => sum + text.length, 0);
-	const bytes = new Uint8Array(length);
-	let place = 0;
-	for (const text of texts)
-		for (let i = 0; i < text.length; i++) bytes[place++] = text.charCodeAt(i);
-	return bytes;
-}
+const item_of = (part: unknown): unknown =>
+	Array.isArray(part)
+		? Uint8Array.from(part[0], (character: string) => character.charCodeAt(0))
+		: without_null(part);
 
 /** JSON has no other word for `undefined`. */
 function without_null(json: unknown): unknown {

@@ -13,20 +13,24 @@ import * as Mailbox from "./mailbox.ts";
 import type * as Manager from "./manager.ts";
 import * as Zazuru_davevu from "./zazuru_davevu.ts";
 
-/** `[7,["ProjectParse","compatible_patterns",[]]]` */
-export const parse_request = JsonUtil.tuple<
-	readonly [
-		id: number,
-		{
+export type t = Zazuru_davevu.t &
+	Manager.simulator &
+	Pick<Manager.t, "project_parse" | "trace_for_stories">;
+
+/** What concerns more than the files or the run alone. */
+type request =
+	| {
 			readonly kind: "ProjectParse";
 			readonly sharing: Pattern.sharing_level;
 			readonly overwritten: LDuvov_compiler.overwrites;
-		},
-	]
->(
-	"Not a request to read the model",
+	  }
+	| { readonly kind: "TraceFile" };
+
+/** `[7,["ProjectParse","compatible_patterns",[]]]` */
+export const message = JsonUtil.tuple<readonly [id: number, request]>(
+	"Not a request with its number",
 	JsonUtil.int,
-	JsonUtil.variant("Not a way to read the model", {
+	JsonUtil.variant("Not a request about the project", {
 		ProjectParse: [
 			"ProjectParse",
 			{
@@ -40,13 +44,17 @@ export const parse_request = JsonUtil.tuple<
 				),
 			},
 		],
+		TraceFile: ["TraceFile", {}],
 	}),
 );
 
-export const parse_answer = Result_util.codec(
-	Api_types_j.simulation_model_codec,
-	Result_util.messages_codec,
-);
+const answer = <Value>(value: JsonUtil.codec<Value>) =>
+	Result_util.codec(value, Result_util.messages_codec);
+
+export const answers = {
+	ProjectParse: answer(Api_types_j.simulation_model_codec),
+	TraceFile: answer(JsonUtil.string),
+};
 
 /** What waits for an answer about the files, and about the run. */
 export type mailboxes = {
@@ -54,22 +62,31 @@ export type mailboxes = {
 	readonly simulator: Dazuz_urazor.mailbox;
 };
 
-export const client = (
+export function client(
 	post: (text: string) => void,
 	{ files, simulator }: mailboxes,
-): Zazuru_davevu.t & Manager.simulator & Pick<Manager.t, "project_parse"> => ({
-	...Zazuru_davevu.client(post, files),
-	...Dazuz_urazor.client(post, simulator),
-	project_parse: (sharing, overwritten) =>
+): t {
+	const ask = <Value>(
+		request: request,
+		answer: JsonUtil.codec<Result_util.t<Value>>,
+	): Manager.answer<Value> =>
 		Mailbox.ask(
 			files,
-			(id) => {
-				const command = { kind: "ProjectParse", sharing, overwritten } as const;
-				post(JsonUtil.string_of_write([id, command], parse_request));
-			},
-			(answer) => JsonUtil.read(answer, parse_answer),
-		),
-});
+			(id) => post(JsonUtil.string_of_write([id, request], message)),
+			(received) => JsonUtil.read(received, answer),
+		);
+	return {
+		...Zazuru_davevu.client(post, files),
+		...Dazuz_urazor.client(post, simulator),
+		project_parse: (sharing, overwritten) =>
+			ask({ kind: "ProjectParse", sharing, overwritten }, answers.ProjectParse),
+		trace_for_stories: async () =>
+			Result_util.map(
+				await ask({ kind: "TraceFile" }, answers.TraceFile),
+				(name) => [JSON.stringify(name)],
+			),
+	};
+}
 
 /** What is said about the run is an object, all else a list. */
 export function receive(

@@ -43,10 +43,15 @@ const answer_codec = JsonUtil.record<answer>("The analyser says no answer", {
 });
 
 const overtaken = "The model has changed before the analyser could answer";
+const ended = "The tools of the project have ended";
 
-/** Nobody has to be told of an answer like this: a newer one is about to come. */
+/**
+ * Nobody has to be told of an answer like this: a newer one is about to come, from new tools
+ * if the old ones have ended.
+ */
 export const is_overtaken = (result: Result_util.t<unknown>): boolean =>
-	result.kind === "Error" && result.error[0]?.text === overtaken;
+	result.kind === "Error" &&
+	[overtaken, ended].includes(result.error[0]?.text ?? "");
 
 export function client(connect: connect): t {
 	type mailbox = Mailbox.t<answer>;
@@ -116,6 +121,6 @@ export function client(connect: connect): t {
 				JsonUtil.unit,
 			);
 		},
-		terminate: () => end("The tools of the project have ended"),
+		terminate: () => end(ended),
 	};
 }

@@ -27,7 +27,7 @@ const modes_codec = JsonUtil.record<Configuration.story_compression>(
 export function on_message(
 	pause: () => Promise<void>,
 	post: (text: string) => void,
-): (message: string | readonly string[]) => Promise<void> | undefined {
+): (message: string | Iterable<string>) => Promise<void> | undefined {
 	let modes = Configuration.no_stories;
 	let latest_run: object | undefined;
 	let table: Dag.table | undefined;

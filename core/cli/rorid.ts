@@ -8,6 +8,7 @@ import * as Random_state from "../dataStructures/random_state.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
+import type * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Cli_init from "./cli_init.ts";
 import * as Common_args from "./common_args.ts";
@@ -22,6 +23,14 @@ import * as Superarg from "./superarg.ts";
 
 const title = "Simulates models: npm run simulate -- MODEL... [OPTION...]";
 
+/** Tells the stories that a model asks for, from the trace of its run. */
+export type tell_stories = (
+	terminal: Run.terminal,
+	files: Duvov_files.t,
+	trace: string,
+	asked: Configuration.parsed,
+) => Promise<void>;
+
 /**
  * Does what the words of the command line say. Whoever wants a file on the standard
  * output gets nothing else there. `kept_by_npm` has the names of options that didn't get
@@ -31,6 +40,7 @@ export async function command(
 	host: Run.terminal,
 	words: readonly string[],
 	kept_by_npm: readonly string[] = [],
+	tell_stories: tell_stories = async () => {},
 ): Promise<void> {
 	const terminal = words.includes(Host.standard_output)
 		? { ...host, print: host.print_error }
@@ -61,7 +71,7 @@ export async function command(
 			throw new Failure.Failure(
 				"There is no model to run. --help shows how to name one",
 			);
-		await simulate(terminal, run, args, common);
+		await simulate(terminal, run, args, common, tell_stories);
 	} catch (error) {
 		if (error instanceof Failure.Exit) throw error;
 		const mistakes = ExceptionDefn.all_of(error);
@@ -88,6 +98,7 @@ async function simulate(
 	run: Run_cli_args.t,
 	args: Rorid_args.t,
 	{ debug_mode }: Common_args.t,
+	tell_stories: tell_stories,
 ): Promise<void> {
 	const compilation = await Cli_init.get_compilation(
 		{ host: terminal, outputs: compiler_outputs(terminal, args) },
@@ -116,6 +127,12 @@ async function simulate(
 	const plot_file = run.plot_file ?? conf.plot_file ?? "data.csv";
 	const trace_file = args.trace_file ?? conf.trace_file;
 	const { activities_file } = conf;
+	const { story_compression } = compilation;
+	const has_stories = Object.values(story_compression).includes(true);
+	if (has_stories && trace_file === undefined)
+		throw new Failure.Failure(
+			"The model asks for stories. They need a trace: -trace FILE keeps one",
+		);
 	const { package_to_save = "", domain_file = "" } = args;
 	await Duvov_files.check_files_exist(files, run.batch, [
 		package_to_save,
@@ -143,6 +160,10 @@ async function simulate(
 		sharing: args.sharing,
 		debug_mode,
 	});
+	if (has_stories && trace_file !== undefined) {
+		const trace = Duvov_files.path(files, trace_file);
+		await tell_stories(terminal, files, trace, compilation);
+	}
 	const efficiency = Counter.print_efficiency(counter);
 	if (args.print_efficiency && efficiency !== "")
 		terminal.print(`${efficiency}\n`);

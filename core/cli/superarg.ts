@@ -146,7 +146,7 @@ function follow({ key, kind }: option, negated: boolean, words: string[]) {
 
 const usage = [
 	"",
-	"Words that are no options are model files, read in the order given.",
+	"Words that are no options are files, read in the order given.",
 	"--no-NAME takes back --NAME, and -no-NAME takes back -NAME.",
 	"--help shows this text, --help --expert shows every option.",
 	"",

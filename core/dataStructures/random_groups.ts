@@ -14,8 +14,9 @@ type group = {
 };
 
 /**
- * The tree holds the weights of ids without a group. For each group there is one more
- * place in it, with all its finite weights; infinite ones stand under their own id.
+ * The tree holds the weights of ids without a group, which are changed there. For each
+ * group it has one more place, with all its finite weights; infinite ones stand under
+ * their own id.
  */
 export type t = {
 	readonly tree: Random_tree.t;
@@ -60,30 +61,25 @@ export const copy = (all: t): t => ({
 	})),
 });
 
-/** For an id without a group. */
-export const add = ({ tree }: t, id: number, weight: number): void =>
-	Random_tree.add(tree, id, weight);
-
-/** The weight of an id in a group without the factor. It counts once that is set again. */
-export function add_share(all: t, id: number, weight: number): void {
-	Random_tree.add(all.groups[all.group_of[id]].weights, all.places[id], weight);
-	if (weight < Number.POSITIVE_INFINITY) Random_tree.add(all.tree, id, 0);
-}
-
 /**
- * Answers the sum of the finite weights of the group. If that is more than a number
- * can hold, the group stays as it was.
+ * To be called when the factor or any weight of the group has changed. Answers the sum
+ * of its finite weights; if that is more than a number can hold, nothing has changed.
  */
-export function set_factor(all: t, group: number, factor: number): number {
-	const { ids, weights } = all.groups[group];
+export function set_factor(
+	{ tree, ids, groups }: t,
+	group: number,
+	factor: number,
+): number {
+	const { weights, ids: members } = groups[group];
 	const sum = factor === 0 ? 0 : factor * Random_tree.finite_total(weights);
 	if (sum === Number.POSITIVE_INFINITY) return sum;
-	all.groups[group].factor = factor;
-	Random_tree.add(all.tree, all.ids + group, sum);
-	const { elts, size } = weights.infinite;
-	const weight = factor === 0 ? 0 : Number.POSITIVE_INFINITY;
-	for (let i = 0; i < size; i++)
-		Random_tree.add(all.tree, ids[elts[i]], weight);
+	groups[group].factor = factor;
+	Random_tree.add(tree, ids + group, sum);
+	if (weights.infinite.size + tree.infinite.size > 0)
+		members.forEach((id, place) => {
+			const is_infinite = factor > 0 && Random_tree.is_infinite(weights, place);
+			Random_tree.add(tree, id, is_infinite ? Number.POSITIVE_INFINITY : 0);
+		});
 	return sum;
 }
 

@@ -7,8 +7,7 @@ import * as D3_shape from "d3-shape";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Axis from "./axis.ts";
 import * as Chords from "./chords.ts";
-import * as Curve from "./curve.ts";
-import * as Label_places from "./label_places.ts";
+import * as Ring from "./ring.ts";
 import type * as Sheet from "./sheet.ts";
 
 /** As a run writes it, see `Fluxmap.codec`. */
@@ -95,13 +94,9 @@ export type ribbon = Chords.influence & {
 	readonly path: string;
 };
 
-export type arc = {
+export type arc = Ring.name & {
 	readonly rule: number;
 	readonly path: string;
-	/** Empty where there is no room for one more name. */
-	readonly name: Sheet.written;
-	readonly is_left: boolean;
-	readonly leader: string;
 };
 
 export type t = {
@@ -117,9 +112,6 @@ export type t = {
 
 /** More ribbons than these can't be told apart, and would make the page slow. */
 const most_ribbons = 1000;
-/** The gaps between the arcs take no more of the circle than this. */
-const most_for_gaps = 0.2;
-const widest_gap = 0.05;
 
 export function make(map: map, choices: choices, sheet: Sheet.t): t {
 	const { width, height, em } = sheet;
@@ -134,9 +126,7 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 
 	const radius = Math.max(4 * em, Math.min(height / 2 - em, width / 3.2));
 	const inner = radius - 0.7 * em;
-	const { arcs, chords } = Chords.make(influences, (arcs) =>
-		Math.min(widest_gap, (most_for_gaps * 2 * Math.PI) / arcs),
-	);
+	const { arcs, chords } = Chords.make(influences, Ring.gap);
 	const shape = D3_shape.arc<{ startAngle: number; endAngle: number }>()
 		.innerRadius(inner)
 		.outerRadius(radius);
@@ -145,18 +135,22 @@ export function make(map: map, choices: choices, sheet: Sheet.t): t {
 		...chord.influence,
 		path: path(chord),
 	});
+	const rules = [...arcs];
+	const names = Ring.names(
+		rules.map(([rule, { startAngle, endAngle }]) => ({
+			text: map.din_rules[rule],
+			angle: (startAngle + endAngle) / 2,
+			length: endAngle - startAngle,
+		})),
+		radius,
+		sheet,
+	);
 	return {
-		arcs: named(
-			[...arcs].map(([rule, arc]) => ({
-				rule,
-				path: String(shape(arc)),
-				angle: (arc.startAngle + arc.endAngle) / 2,
-				length: arc.endAngle - arc.startAngle,
-			})),
-			map.din_rules,
-			radius,
-			sheet,
-		),
+		arcs: rules.map(([rule, arc], i) => ({
+			rule,
+			path: String(shape(arc)),
+			...names[i],
+		})),
 		ribbons: chords.slice(0, most_ribbons).map(drawn),
 		numbers: numbers(chords, inner, sheet),
 		of_rule: (one) =>
@@ -179,75 +173,6 @@ function ribbon_path(radius: number, em: number) {
 		String(chord.influence.value > 0 ? arrow(chord) : blunt(chord));
 }
 
-/** At an angle from the top, clockwise. */
-const point = (angle: number, radius: number) => ({
-	x: radius * Math.sin(angle),
-	y: -radius * Math.cos(angle),
-});
-
-// Texts
-
-/** Puts the names of the longest arcs beside the circle, as many as have room. */
-function named(
-	arcs: readonly {
-		readonly rule: number;
-		readonly path: string;
-		readonly angle: number;
-		readonly length: number;
-	}[],
-	names: readonly string[],
-	radius: number,
-	{ width, height, em, width_of }: Sheet.t,
-): readonly arc[] {
-	const line = 1.3 * em;
-	const room = Math.max(0, Math.floor(height / line) - 1);
-	const at = radius + 1.5 * em;
-	const found = new Map<number, { y: number; is_left: boolean }>();
-	for (const is_left of [false, true]) {
-		const side = arcs
-			.filter(({ angle }) => angle > Math.PI === is_left)
-			.sort((a, b) => b.length - a.length)
-			.slice(0, room);
-		const places = Label_places.apart(
-			side.map(({ angle }) => point(angle, radius + em / 2).y),
-			line,
-			line - height / 2,
-			height / 2 - line,
-		);
-		side.forEach(({ rule }, i) => {
-			found.set(rule, { y: places[i], is_left });
-		});
-	}
-	return arcs.map(({ rule, path, angle }) => {
-		const place = found.get(rule);
-		const is_left = angle > Math.PI;
-		const edge = point(angle, radius);
-		if (place === undefined)
-			return { rule, path, is_left, leader: "", name: { ...edge, text: "" } };
-		const side = is_left ? -1 : 1;
-		const x = side * at;
-		const bend = point(angle, radius + em / 2);
-		return {
-			rule,
-			path,
-			is_left,
-			leader: Curve.line(
-				[edge.x, bend.x, x - (side * em) / 4],
-				[edge.y, bend.y, place.y],
-			),
-			name: {
-				x,
-				y: place.y + 0.35 * em,
-				text: Label_places.shortened(
-					names[rule],
-					width / 2 - at - em,
-					width_of,
-				),
-			},
-		};
-	});
-}
-
 /** The greatest first, where no other one stands. */
 function numbers(
 	chords: readonly Chords.chord[],
@@ -262,12 +187,8 @@ function numbers(
 		const text = value_text(value);
 		const width = width_of(text);
 		const middle = (startAngle + endAngle) / 2;
-		const away =
-			radius -
-			em -
-			Math.abs(Math.sin(middle)) * (width / 2) -
-			Math.abs(Math.cos(middle)) * (em / 2);
-		const { x, y } = point(middle, away);
+		const away = radius - em - Ring.depth(middle, width, em) / 2;
+		const { x, y } = Ring.point(middle, away);
 		const is_free = placed.every(
 			(other) =>
 				Math.abs(other.x - x) > (other.width + width) / 2 + em / 2 ||

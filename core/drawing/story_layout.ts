@@ -56,6 +56,10 @@ const shortened = (text: string, { em, width_of }: measure): string =>
 
 type measure = Pick<Sheet.t, "em" | "width_of">;
 
+/** Whoever would prevent an event comes after it. */
+const leads_back = ({ directives }: Graph_loggers_sig.edge): boolean =>
+	directives.arrowhead === "tee";
+
 /** What has to find its place. */
 export function boxes(
 	{ nodes, edges }: Graph_loggers_sig.graph,
@@ -71,7 +75,11 @@ export function boxes(
 			const width = (shape === "ellipse" ? 1.2 : 1) * text + 1.5 * em;
 			return { width, height: shape === "circle" ? width : box_height * em };
 		}),
-		edges: edges.map(({ source, target }) => [place(source), place(target)]),
+		edges: edges.map((edge) =>
+			leads_back(edge)
+				? [place(edge.target), place(edge.source)]
+				: [place(edge.source), place(edge.target)],
+		),
 		distance: distance * em,
 	};
 }
@@ -143,9 +151,13 @@ export function make(
 				causes: causes[i],
 			};
 		}),
-		edges: graph.edges.map(({ directives }, i) => {
-			const [from, to] = edges[i];
-			const between = layers.edges[i];
+		edges: graph.edges.map((edge, i) => {
+			const { directives } = edge;
+			const is_turned = leads_back(edge);
+			const [from, to] = is_turned ? edges[i].toReversed() : edges[i];
+			const between = is_turned
+				? layers.edges[i].toReversed()
+				: layers.edges[i];
 			const last = between.at(-1) ?? layers.boxes[from];
 			const first = between[0] ?? layers.boxes[to];
 			const tail = end(

@@ -6,6 +6,7 @@ import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_groups from "../dataStructures/random_groups.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
+import * as Random_tree from "../dataStructures/random_tree.ts";
 import * as Model from "../terms/model.ts";
 import * as Expr_interpreter from "./expr_interpreter.ts";
 import * as Graph_state from "./graph_state.ts";
@@ -51,10 +52,10 @@ export function update_outdated_activities(
 
 function update(graph: Graph_state.t): void {
 	const { rules, groups } = graph.outdated_elements;
+	if (graph.matchings_of_rule.size > 0) forget_listed(graph);
 	for (let i = 0; i < rules.length; i++) update_rule(graph, rules.items[i]);
-	for (let i = 0; i < groups.length; i++) update_group(graph, groups.items[i]);
+	if (groups.length > 0) update_groups(graph);
 	Waiting.clear(rules);
-	Waiting.clear(groups);
 }
 
 function update_complexes(graph: Graph_state.t): void {
@@ -67,16 +68,20 @@ function update_complexes(graph: Graph_state.t): void {
 	Waiting.clear(mod_connectivity_store);
 }
 
+/** What is listed stays true while nothing but time goes by. */
+function forget_listed(graph: Graph_state.t): void {
+	const { matchings_of_rule, changes, outdated_elements } = graph;
+	for (const [rule, listed] of matchings_of_rule)
+		if (
+			listed.changes !== changes &&
+			outdated_elements.rules.is_listed[rule] === 1
+		)
+			matchings_of_rule.delete(rule);
+}
+
 function update_rule(graph: Graph_state.t, rule: number): void {
-	const { matchings_of_rule, changes } = graph;
 	const within = graph.unary[rule];
 	if (within !== undefined) update_distance(graph, within);
-	// What is listed stays true while nothing but time goes by.
-	if (
-		matchings_of_rule.size > 0 &&
-		matchings_of_rule.get(rule)?.changes !== changes
-	)
-		matchings_of_rule.delete(rule);
 	store_instances(graph, rule);
 	if (within !== undefined) store_activity(graph, 2 * rule + 1, within.number);
 }
@@ -101,8 +106,12 @@ export function instances(
 
 /** Follows the number of instances of the rule that are not within one complex. */
 export function store_instances(graph: Graph_state.t, rule: number): void {
-	const group = graph.activities.activity_tree.group_of[2 * rule];
+	const { groups, activity_tree } = graph.activities;
 	const count = instances(graph, rule);
+	const group =
+		groups.length === 0
+			? Random_groups.no_group
+			: activity_tree.group_of[2 * rule];
 	if (group === Random_groups.no_group) store_activity(graph, 2 * rule, count);
 	else store_share(graph, rule, group, count);
 }
@@ -117,18 +126,17 @@ function store_share(
 	const { activities, outdated_elements, roots } = graph;
 	const { activity_tree, groups } = activities;
 	const shared = Roots.number(roots, groups[group].pattern);
+	const place = activity_tree.places[2 * rule];
 	Waiting.add(outdated_elements.groups, group);
 	// Without any instance, the rate may be no number.
-	if (shared === 0)
-		Waiting.add(
-			outdated_elements.put_off[group],
-			activity_tree.places[2 * rule],
-		);
+	if (shared === 0) Waiting.add(outdated_elements.put_off[group], place);
 	else
-		Random_groups.add_share(
-			activity_tree,
+		store_activity(
+			graph,
 			2 * rule,
-			activity_of(graph, 2 * rule, count / shared),
+			count / shared,
+			activity_tree.groups[group].weights,
+			place,
 		);
 }
 
@@ -154,12 +162,20 @@ function tell_members(graph: Graph_state.t, is_recorded: boolean): void {
 	}
 }
 
-function update_group(graph: Graph_state.t, group: number): void {
-	const { activity_tree, groups } = graph.activities;
-	const shared = Roots.number(graph.roots, groups[group].pattern);
-	const activity = Random_groups.set_factor(activity_tree, group, shared);
-	if (activity === Number.POSITIVE_INFINITY)
-		refuse_sum(graph, most_active(graph));
+function update_groups(graph: Graph_state.t): void {
+	const { activities, outdated_elements, roots } = graph;
+	const { items, length } = outdated_elements.groups;
+	for (let i = 0; i < length; i++) {
+		const shared = Roots.number(roots, activities.groups[items[i]].pattern);
+		const activity = Random_groups.set_factor(
+			activities.activity_tree,
+			items[i],
+			shared,
+		);
+		if (activity === Number.POSITIVE_INFINITY)
+			refuse_sum(graph, most_active(graph));
+	}
+	Waiting.clear(outdated_elements.groups);
 }
 
 function update_distance(
@@ -199,30 +215,24 @@ const activity_of_slot = (
 		? Number.POSITIVE_INFINITY
 		: Random_groups.find(activity_tree, slot);
 
-/** The slot has so many instances now. */
-export const store_activity = (
+/** The slot has so many instances now. Its activity has a place in one of the trees. */
+export function store_activity(
 	graph: Graph_state.t,
 	slot: number,
 	instances: number,
-): void =>
-	Random_groups.add(
-		graph.activities.activity_tree,
-		slot,
-		activity_of(graph, slot, instances),
-	);
-
-function activity_of(
-	graph: Graph_state.t,
-	slot: number,
-	instances: number,
-): number {
-	if (instances === 0) return 0;
-	if (graph.outdated_elements.rates[slot] === 1) update_rate(graph, slot);
-	const rate = graph.activities.rates[slot];
-	const activity = rate * instances;
-	if (activity === Number.POSITIVE_INFINITY && rate < activity)
-		refuse_sum(graph, slot);
-	return activity;
+	tree: Random_tree.t = graph.activities.activity_tree.tree,
+	place = slot,
+): void {
+	const { outdated_elements, activities } = graph;
+	if (instances === 0) Random_tree.add(tree, place, 0);
+	else {
+		if (outdated_elements.rates[slot] === 1) update_rate(graph, slot);
+		const rate = activities.rates[slot];
+		const activity = rate * instances;
+		if (activity === Number.POSITIVE_INFINITY && rate < activity)
+			refuse_sum(graph, slot);
+		Random_tree.add(tree, place, activity);
+	}
 }
 
 function update_rate(graph: Graph_state.t, slot: number): void {

@@ -143,12 +143,11 @@ function entry_of(sets: t, set: number, agent: number): number {
 	const { layouts, table } = sets;
 	const layout = set * layout_length;
 	const bits = layouts[layout + width];
-	if (bits === scattered) return scattered_entry(sets, set, agent);
 	const index = agent >>> page_bits;
-	const page =
-		index < layouts[layout + page_count]
-			? table[layouts[layout + page_list] + index]
-			: blank_page;
+	let page = blank_page;
+	if (index < layouts[layout + page_count])
+		page = table[layouts[layout + page_list] + index];
+	else if (bits === scattered) return scattered_entry(sets, set, agent);
 	return page + ((agent & last_of_page) << bits) + layouts[layout + column];
 }
 

@@ -54,6 +54,9 @@ export type story_compression = {
 	readonly strong: boolean;
 };
 
+/** The kind of files that they are written to. */
+export type story_format = "dot" | "html" | "json";
+
 export const no_stories: story_compression = {
 	none: false,
 	weak: false,
@@ -63,7 +66,7 @@ export const no_stories: story_compression = {
 export type parsed = {
 	readonly conf: t;
 	readonly story_compression: story_compression;
-	readonly story_format: string;
+	readonly story_format: story_format;
 	readonly story_file: string;
 };
 
@@ -123,7 +126,7 @@ function add(parsed: parsed, [[name, range], values]: declaration): parsed {
 		case "stories":
 			return { ...parsed, story_compression: compressions(values) };
 		case "story_format":
-			return { ...parsed, story_format: single(text) };
+			return { ...parsed, story_format: single(format) };
 		case "story_file":
 			return { ...parsed, story_file: single(text) };
 		default:
@@ -174,6 +177,11 @@ const bool = (value: value): boolean =>
 
 const character = (value: value): string =>
 	[...value[0]].length === 1 ? value[0] : refuse(value, "a single character");
+
+const format = (value: value): story_format =>
+	value[0] === "dot" || value[0] === "html" || value[0] === "json"
+		? value[0]
+		: refuse(value, "dot, html or json");
 
 /** A length of time, or a number with its unit. */
 function period(range: Loc.t, name: string, values: readonly value[]): period {

@@ -43,14 +43,15 @@ const switches = {
 export function stored(): t {
 	const period = Storage.read_number(plot_period) ?? 0;
 	const number = Storage.read_number(seed);
-	const is_on = (key: string): boolean => Storage.read(key) === "true";
+	const is_on = (key: string, is_on_at_first = false): boolean =>
+		(Storage.read(key) ?? String(is_on_at_first)) === "true";
 	return {
 		plot_period: period > 0 ? period : undefined,
 		pause_condition: Storage.read(pause_condition) ?? "",
 		seed: Number.isSafeInteger(number) ? number : undefined,
 		store_trace: is_on(switches.store_trace),
-		show_dead_rules: is_on(switches.show_dead_rules),
-		show_dead_agents: is_on(switches.show_dead_agents),
+		show_dead_rules: is_on(switches.show_dead_rules, true),
+		show_dead_agents: is_on(switches.show_dead_agents, true),
 		show_non_weakly_reversible_transitions: is_on(
 			switches.show_non_weakly_reversible_transitions,
 		),

@@ -11,6 +11,7 @@ import {
 } from "@preact/signals";
 import type * as Api_types_j from "../../core/api/api_types_j.ts";
 import type * as Manager from "../../core/api/manager.ts";
+import type * as Public_data from "../../core/api/public_data.ts";
 import * as Story_client from "../../core/api/story_client.ts";
 import type * as Loc from "../../core/dataStructures/loc.ts";
 import type * as Result_util from "../../core/dataStructures/result_util.ts";
@@ -35,7 +36,16 @@ export type file = {
 };
 
 /** What messages are about. An answer replaces those of its own origin. */
-export type origin = "intervention" | "run" | "files" | "draft" | "model";
+export type origin =
+	| "intervention"
+	| "run"
+	| "files"
+	| "draft"
+	| "model"
+	| "contact map"
+	| "dead rules"
+	| "dead agents"
+	| "steps without return";
 
 /** Where the person types what the tools read. */
 export type field = "editor" | "pause_condition" | "intervention";
@@ -102,6 +112,15 @@ export type snapshot_view = {
 	readonly species: Mixture.species | undefined;
 };
 
+/** How the contact map is made and looked at. */
+export type contact_map_view = {
+	readonly accuracy: Public_data.accuracy_level;
+	/** Whether chains are followed from bond to bond, to find those that close. */
+	readonly is_by_bond: boolean;
+	/** Whether the bonds that a chain can go on with stand out, too. */
+	readonly with_next: boolean;
+};
+
 /** Which stories are to be found, and how they are looked at. */
 export type story_view = {
 	readonly modes: Story_client.modes;
@@ -113,6 +132,15 @@ export type story_view = {
 
 /** The views of a project, by the names of their tabs. */
 export type tab = "Editor" | "Plot" | keyof contents | "Stories" | "About";
+
+/** What is known of the model beside its text, by the names of the tabs there. */
+export type panel = "Contact map" | "Constraints";
+
+export type constraints = {
+	readonly groups: readonly Public_data.lemmas[];
+	/** Where to find the rules that they are about. */
+	readonly nodes: readonly Loc.annoted<Public_data.node>[];
+};
 
 /** What a run leaves besides its plot, by the view that shows one at a time. */
 export type contents = {
@@ -182,6 +210,14 @@ export type t = {
 
 	// The view
 	readonly tab: Signal<tab>;
+	readonly panel: Signal<panel>;
+	/** Whether the editor has the place of the panels, too. */
+	readonly is_editor_wide: Signal<boolean>;
+	/** What can bind to what in the last model without mistakes. */
+	readonly contact_map: Signal<Public_data.contact_map | undefined>;
+	readonly contact_map_view: Signal<contact_map_view>;
+	/** What always holds in that model, or why nobody knows. */
+	readonly constraints: Signal<Result_util.t<constraints> | undefined>;
 	/** The newest picture of the run. */
 	readonly plot: Signal<Plot.t | undefined>;
 	/** Which points of it the person wants to see. */
@@ -297,6 +333,10 @@ export function create(id: string, parameters: Parameters.t): t {
 			files: [],
 			draft: [],
 			model: [],
+			"contact map": [],
+			"dead rules": [],
+			"dead agents": [],
+			"steps without return": [],
 		}),
 		message_index: signal(0),
 		to_select: signal(undefined),
@@ -310,6 +350,15 @@ export function create(id: string, parameters: Parameters.t): t {
 		intervention: signal(""),
 		is_handing_over: signal(false),
 		tab: signal("Editor"),
+		panel: signal("Contact map"),
+		is_editor_wide: signal(false),
+		contact_map: signal(undefined),
+		contact_map_view: signal({
+			accuracy: "medium",
+			is_by_bond: false,
+			with_next: true,
+		}),
+		constraints: signal(undefined),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),
 		results: signal(no_results),

@@ -13,41 +13,43 @@ import * as Remote_tools from "./remote_tools.ts";
 import * as Runtime_web_workers from "./runtime_web_workers.ts";
 import * as Story_tool from "./story_tool.ts";
 
-const programs = { simulator: "DuvovSwitchman" } as const;
-
-/** `on_failed_start` is told why a program has ended before it has ever answered. */
+/** `on_failed_start` is told why the simulator has ended before it has ever answered. */
 export function processes(
 	start_program: Local_programs.start,
 	on_failed_start: (reason: string) => void,
 	connect_analyser = Runtime_web_workers.connect_analyser_worker,
 ): Manager.t {
-	const connect: Remote_tools.connect<keyof typeof programs> = (
-		tool,
-		receive,
-		on_death,
-	) => {
+	/** Starts a program that speaks in messages. It says them piece by piece. */
+	const start_speaker = (...program: Parameters<Local_programs.start>) => {
+		const { write, end } = start_program(...program);
+		const messages_of = Message_stream.writer();
+		return {
+			post: (text: string): void => {
+				for (const message of messages_of(text)) write(message);
+			},
+			terminate: end,
+		};
+	};
+	const connect: Remote_tools.connect<"simulator"> = (_, receive, on_death) => {
 		let has_answered = false;
-		const program = start_program(
-			programs[tool],
+		return start_speaker(
+			"DuvovSwitchman",
 			(piece) => {
 				has_answered = true;
 				receive(piece);
 			},
 			(reason) => (has_answered ? on_death(reason) : on_failed_start(reason)),
 		);
-		const messages_of = Message_stream.writer();
-		return {
-			post: (text) => {
-				for (const message of messages_of(text)) program.write(message);
-			},
-			terminate: program.end,
-		};
 	};
+	const stories = Story_tool.create((receive, on_death) => {
+		const read = Message_stream.reader(receive);
+		const { post, terminate } = start_speaker("Vezova", read, on_death);
+		return { post: (message) => post(message.join("")), terminate };
+	});
 	const mailboxes = {
 		files: Mailbox.create(),
 		simulator: Mailbox.create(),
 	} satisfies Switchman_client.mailboxes;
-	const stories = Story_tool.create(Runtime_web_workers.connect_story_worker);
 	const analyser = Zado_dezira.client(connect_analyser);
 	const { start, life } = Remote_tools.create(
 		connect,

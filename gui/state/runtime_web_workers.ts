@@ -4,6 +4,7 @@ import * as Mailbox from "../../core/api/mailbox.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import * as Model_loader from "../../core/api/model_loader.ts";
 import * as Sent_model from "../../core/api/sent_model.ts";
+import type * as Switchman_client from "../../core/api/switchman_client.ts";
 import * as Vezuz_adodezi from "../../core/api/vezuz_adodezi.ts";
 import * as Zado_dezira from "../../core/api/zado_dezira.ts";
 import * as Zazuru_davevu from "../../core/api/zazuru_davevu.ts";
@@ -154,13 +155,11 @@ function project(
 	files: Zazuru_davevu.t,
 	simulator: Vezuz_adodezi.t<string>,
 	analyser: Zado_dezira.t,
-): Manager.files &
-	Manager.simulator &
-	Manager.analyser &
-	Pick<Manager.t, "project_parse"> {
+): Switchman_client.t & Manager.analyser {
 	const tools = {
 		...files,
 		...Model_loader.with_model(files.project_files, simulator),
+		trace_for_stories: simulator.simulation_raw_trace,
 	};
 	return { ...tools, ...Analyser_tool.follow(analyser, tools) };
 }

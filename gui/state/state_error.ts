@@ -37,6 +37,17 @@ export const is_error = ({ severity }: message): boolean =>
 export const has_errors = (project: Project.t): boolean =>
 	Object.values(project.messages.value).some((about) => about.some(is_error));
 
+/** Whether the present text is no model, so that only the last one is known. */
+export const has_mistakes = (project: Project.t): boolean =>
+	project.messages.value.model.some(is_error);
+
+const asked_for: ReadonlySet<Project.origin> = new Set([
+	"intervention",
+	"run",
+	"files",
+	"draft",
+]);
+
 /** Replaces the messages of this origin. */
 export function set_errors(
 	project: Project.t,
@@ -47,7 +58,7 @@ export function set_errors(
 	if (messages.length === 0 && former[origin].length === 0) return;
 	project.messages.value = { ...former, [origin]: messages };
 	// Answers to what the person has just asked for are shown at once.
-	if (origin !== "model" && messages.length > 0)
+	if (asked_for.has(origin) && messages.length > 0)
 		project.message_index.value = errors(project).indexOf(messages[0]);
 }
 

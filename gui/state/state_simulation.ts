@@ -362,6 +362,11 @@ export const trace = (
 ): Promise<Manager.content | undefined> =>
 	fetch_result(project, (manager) => manager.simulation_raw_trace());
 
+export const trace_for_stories = (
+	project: Project.t,
+): Promise<Manager.content | undefined> =>
+	fetch_result(project, (manager) => manager.trace_for_stories());
+
 /** All results as a ZIP archive. */
 export const outputs = (
 	project: Project.t,

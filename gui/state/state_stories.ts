@@ -17,7 +17,7 @@ export async function launch(project: Project.t): Promise<void> {
 	project.stories.value = beginning;
 	project.story_texts.value = project.run_texts.peek();
 	change_view(project, { chosen: undefined, is_drawn_anyway: false });
-	const trace = await State_simulation.trace(project);
+	const trace = await State_simulation.trace_for_stories(project);
 	const { modes } = project.story_view.peek();
 	const launched =
 		trace !== undefined &&

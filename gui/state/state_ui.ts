@@ -5,6 +5,7 @@ import * as Drafts from "./drafts.ts";
 import * as Log from "./log.ts";
 import type * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
+import * as State_analysis from "./state_analysis.ts";
 import * as State_file from "./state_file.ts";
 import * as State_preferences from "./state_preferences.ts";
 import * as State_project from "./state_project.ts";
@@ -23,6 +24,7 @@ export async function init(
 	Project_tools.init(create_manager);
 	State_simulation.init();
 	await State_project.init();
+	State_analysis.init();
 	globalThis.addEventListener?.("pagehide", Drafts.write_all);
 	const models = Url_arguments.values("model");
 	if (models.length > 0) {

@@ -12,6 +12,8 @@ export type t = {
 	readonly go_to: (x: number, y: number) => void;
 	/** Does so only if the place can't be seen. */
 	readonly show: (x: number, y: number) => void;
+	/** Goes back to what could be seen at first. */
+	readonly reset: () => void;
 };
 
 const nearest = 3;
@@ -29,9 +31,20 @@ export function useCamera(
 ): t {
 	const transform = useSignal(zoomIdentity);
 	const behaviour = useMemo(() => zoom<SVGGElement, unknown>(), []);
+	const all = Math.min(width / box.width, height / box.height, 1.5);
+	const reset = (): void => {
+		if (ground.current === null) return;
+		const first = Math.max(all, least);
+		select(ground.current).call(
+			behaviour.transform,
+			zoomIdentity
+				.translate(width / 2, Math.max(height, first * box.height) / 2)
+				.scale(first)
+				.translate(-box.x - box.width / 2, -box.y - box.height / 2),
+		);
+	};
 	useLayoutEffect(() => {
 		if (ground.current === null) return;
-		const all = Math.min(width / box.width, height / box.height, 1.5);
 		behaviour
 			.extent([
 				[0, 0],
@@ -45,16 +58,8 @@ export function useCamera(
 			.on("zoom", (event) => {
 				transform.value = event.transform;
 			});
-		const first = Math.max(all, least);
-		select(ground.current)
-			.call(behaviour)
-			.call(
-				behaviour.transform,
-				zoomIdentity
-					.translate(width / 2, Math.max(height, first * box.height) / 2)
-					.scale(first)
-					.translate(-box.x - box.width / 2, -box.y - box.height / 2),
-			);
+		select(ground.current).call(behaviour);
+		reset();
 	}, [ground, behaviour, box, width, height, least, transform]);
 	const go_to: t["go_to"] = (x, y) => {
 		if (ground.current === null) return;
@@ -65,6 +70,7 @@ export function useCamera(
 	return {
 		transform,
 		go_to,
+		reset,
 		show: (x, y) => {
 			const [left, top] = transform.peek().apply([x, y]);
 			if (left < 0 || left > width || top < 0 || top > height) go_to(x, y);

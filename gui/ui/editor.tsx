@@ -63,7 +63,11 @@ export function Editor({
 				view.focus();
 		const end_marks = effect(() => {
 			const messages = State_error.errors_of_file(project, file);
-			const marks = messages.map((message) => mark(view.state.doc, message));
+			const lasting = project.messages.value["steps without return"];
+			const marks = messages.map((message) => ({
+				...mark(view.state.doc, message),
+				markClass: lasting.includes(message) ? "lasting" : "",
+			}));
 			view.dispatch(setDiagnostics(view.state, marks));
 		});
 		const end_selection = effect(() => {
@@ -144,7 +148,11 @@ function mark(doc: Text, message: Result_util.message): Diagnostic {
 	return {
 		from: range ? place(doc, range.from) : 0,
 		to: range ? place(doc, range.to) : 0,
-		severity: State_error.is_error(message) ? "error" : "warning",
+		severity: State_error.is_error(message)
+			? "error"
+			: message.severity === "info"
+				? "info"
+				: "warning",
 		message: text,
 	};
 }

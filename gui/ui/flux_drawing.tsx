@@ -76,7 +76,7 @@ function Drawing({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 							<Drawn_button
 								key={rule}
 								name={map.din_rules[rule]}
-								class={is_left ? "rule left" : "rule"}
+								class={is_left ? "arc rule left" : "arc rule"}
 								is_first={i === 0}
 								is_pressed={kept.value === rule}
 								press={() => {

@@ -14,6 +14,11 @@ const look = (message: message): string =>
 			? "warning"
 			: "";
 
+const worst_look = (messages: readonly message[]): string => {
+	const looks = messages.map(look);
+	return ["bad", "warning"].find((look) => looks.includes(look)) ?? "";
+};
+
 /** What is typed outside of files has no name. */
 const Place = ({ range }: message) =>
 	range?.file ? (
@@ -73,7 +78,7 @@ export function Message_line({ project }: { project: Project.t }) {
 					<Popover
 						name="All messages"
 						label={
-							<span class={State_error.has_errors(project) ? "bad" : "warning"}>
+							<span class={worst_look(messages)}>
 								{index + 1} of {messages.length}
 							</span>
 						}

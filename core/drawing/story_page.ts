@@ -1,0 +1,59 @@
+/** A story as a page that shows it. */
+import type * as Json from "../dataStructures/json.ts";
+import * as Pp_html from "../dataStructures/pp_html.ts";
+import type * as Graph_loggers_sig from "../logging/graph_loggers_sig.ts";
+import * as Layers from "./layers.ts";
+import * as Story_layout from "./story_layout.ts";
+
+/** Letters are measured by whoever shows them; these are wide enough for most. */
+const measure = { em: 13, width_of: (text: string) => 7.5 * text.length };
+
+const style = `<style>
+body { font: ${measure.em}px system-ui, sans-serif }
+text { text-anchor: middle }
+.outline { fill: color-mix(in srgb, currentColor 45%, white); stroke: #5c6775 }
+.edge { fill: none; stroke: #5c6775 }
+.dotted { stroke-dasharray: 2 3 }
+.ends { fill: #5c6775; stroke: #5c6775 }
+</style>`;
+
+/** Needs nothing but a browser. */
+export const print_html_story = (
+	graph: Graph_loggers_sig.graph,
+	title: string,
+	subtitle: string,
+	sink: Json.sink,
+): void =>
+	Pp_html.graph_page(
+		{
+			title: Pp_html.escaped(title),
+			subtitle: Pp_html.escaped(subtitle),
+			header: style,
+			core: (sink) => {
+				const boxes = Story_layout.boxes(graph, measure);
+				const places = Layers.make(boxes);
+				const { box, edges, events } = Story_layout.make(
+					graph,
+					boxes,
+					places,
+					measure,
+				);
+				const view = `${box.x} ${box.y} ${box.width} ${box.height}`;
+				sink(
+					`<svg xmlns="http://www.w3.org/2000/svg" viewBox="${view}" width="${box.width}" height="${box.height}">\n`,
+				);
+				for (const { path, ends, linestyle } of edges)
+					sink(
+						`<path class="edge ${linestyle}" d="${path}"/><path class="ends" d="${ends}"/>\n`,
+					);
+				for (const event of events)
+					sink(
+						`<g transform="translate(${event.x} ${event.y})"><title>${Pp_html.escaped(event.full_text)}</title>` +
+							`<path class="outline" style="color: ${event.colour}" d="${event.outline}"/>` +
+							`<text y="${event.text_y}">${Pp_html.escaped(event.text)}</text></g>\n`,
+					);
+				sink("</svg>");
+			},
+		},
+		sink,
+	);

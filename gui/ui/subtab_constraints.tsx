@@ -1,0 +1,95 @@
+/** What holds in every state that the model can reach, as sentences. */
+import { useEffect, useRef } from "preact/hooks";
+import * as Public_data from "../../core/api/public_data.ts";
+import type * as Project from "../state/project.ts";
+import * as State_analysis from "../state/state_analysis.ts";
+import * as State_error from "../state/state_error.ts";
+import { Last_model } from "./last_model.tsx";
+
+export function Subtab_constraints({ project }: { project: Project.t }) {
+	useEffect(() => State_analysis.follow_constraints(project), [project]);
+	const known = project.constraints.value;
+	if (known?.kind === "Error")
+		return (
+			<div class="view">
+				<div class="empty" role="alert">
+					<p class="bad">The analyser has failed.</p>
+					{known.error.map(({ text }) => (
+						<p key={text}>{text}</p>
+					))}
+				</div>
+			</div>
+		);
+	if (!known?.value.groups.some((group) => group.refinements_list.length > 0))
+		return (
+			<div class="view">
+				<p class="empty">
+					What always holds is listed here, once there is a model without
+					mistakes that has agents.
+				</p>
+			</div>
+		);
+	return (
+		<Last_model project={project}>
+			<Constraints project={project} constraints={known.value} />
+		</Last_model>
+	);
+}
+
+function Constraints({
+	project,
+	constraints,
+}: {
+	project: Project.t;
+	constraints: Project.constraints;
+}) {
+	// Each click on a constraint leads on to the next rule that it is about.
+	const last = useRef({ agent: "", click: 0 });
+	const go_to_next_rule = (agent: string): void => {
+		const places = State_analysis.places_of_agent(constraints, agent);
+		const click = agent === last.current.agent ? last.current.click + 1 : 0;
+		last.current = { agent, click };
+		if (places.length > 0)
+			State_error.focus_range(project, places[click % places.length]);
+	};
+	return (
+		<div class="constraints">
+			{constraints.groups.map(({ domain_name, refinements_list }) => (
+				<section key={domain_name} aria-label={domain_name}>
+					<h2>{domain_name}</h2>
+					{refinements_list.length === 0 && <p class="place">None</p>}
+					<ul>
+						{refinements_list.map((lemma, place) => (
+							<li key={place}>
+								<button
+									type="button"
+									class="sentence"
+									title={`Go to the next rule with ${lemma.hyp[0].agent}`}
+									onClick={() => go_to_next_rule(lemma.hyp[0].agent)}
+								>
+									<Sentence {...lemma} />
+								</button>
+							</li>
+						))}
+					</ul>
+				</section>
+			))}
+		</div>
+	);
+}
+
+const Sentence = ({ hyp, refinement }: Public_data.lemma) => (
+	<>
+		Whenever <Pattern graph={hyp} />, then{" "}
+		{refinement.map((graph, place) => (
+			<span key={place} class="case">
+				{place > 0 && " or "}
+				<Pattern graph={graph} />
+			</span>
+		))}
+	</>
+);
+
+const Pattern = ({ graph }: { graph: Public_data.site_graph }) => (
+	<span class="code">{Public_data.print_site_graph(graph)}</span>
+);

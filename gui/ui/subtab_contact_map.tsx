@@ -1,0 +1,94 @@
+/** Which kinds of agents can bind to each other, and by which sites. */
+import { useEffect, useMemo, useRef } from "preact/hooks";
+import * as Public_data from "../../core/api/public_data.ts";
+import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
+import type * as Project from "../state/project.ts";
+import * as State_contact_map from "../state/state_contact_map.ts";
+import { Contact_map_drawing } from "./contact_map_drawing.tsx";
+import { Last_model } from "./last_model.tsx";
+import { Popover } from "./popover.tsx";
+import { pictures, Widget_export } from "./widget_export.tsx";
+
+export function Subtab_contact_map({ project }: { project: Project.t }) {
+	useEffect(() => State_contact_map.follow(project), [project]);
+	const panel = useRef<HTMLDivElement>(null);
+	const known = project.contact_map.value;
+	const agents = useMemo(
+		() => Contact_map_layout.read(known?.map ?? []),
+		[known],
+	);
+	const view = project.contact_map_view.value;
+	const change = (changed: Partial<Project.contact_map_view>): void => {
+		project.contact_map_view.value = { ...view, ...changed };
+	};
+	const is_empty = agents.length === 0;
+	return (
+		<div class="view" ref={panel}>
+			<div class="row">
+				<label>
+					Accuracy
+					<select
+						value={view.accuracy}
+						onChange={({ currentTarget }) =>
+							change({
+								accuracy: currentTarget.value as Public_data.accuracy_level,
+							})
+						}
+					>
+						{Public_data.contact_map_accuracy_levels.map((level) => (
+							<option key={level} value={level}>
+								{level}
+							</option>
+						))}
+					</select>
+				</label>
+				<label title="Shows the bonds by which a chain of agents can close. Click on bonds to follow a chain.">
+					<input
+						type="checkbox"
+						checked={view.is_by_bond}
+						onChange={({ currentTarget }) =>
+							change({ is_by_bond: currentTarget.checked })
+						}
+					/>
+					Find cycles
+				</label>
+				{view.is_by_bond && (
+					<label title="Also show the bonds that a chain can go on with">
+						<input
+							type="checkbox"
+							checked={view.with_next}
+							onChange={({ currentTarget }) =>
+								change({ with_next: currentTarget.checked })
+							}
+						/>
+						next bonds
+					</label>
+				)}
+				<span class="rest" />
+				<Popover name="Export…" disabled={is_empty}>
+					{() => (
+						<div class="row">
+							<Widget_export
+								name={`${project.id}-contacts`}
+								disabled={is_empty}
+								formats={pictures(() =>
+									panel.current?.querySelector("figure > svg"),
+								)}
+							/>
+						</div>
+					)}
+				</Popover>
+			</div>
+			{is_empty ? (
+				<p class="empty">
+					What can bind to what is drawn here, once there is a model without
+					mistakes that has agents.
+				</p>
+			) : (
+				<Last_model project={project}>
+					<Contact_map_drawing agents={agents} view={view} />
+				</Last_model>
+			)}
+		</div>
+	);
+}
