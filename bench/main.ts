@@ -11,6 +11,7 @@ const benchmarks: { readonly [name: string]: () => Promise<unknown> } = {
 	snapshot: () => import("./snapshot.ts"),
 	drawing: () => import("./drawing.ts"),
 	documents: () => import("./documents.ts"),
+	page: () => import("./page.ts"),
 };
 
 const [name = "simulator"] = process.argv.slice(2);

@@ -23,3 +23,12 @@ export function timed<T>(
 	const result = work();
 	return [result, (performance.now() - start).toFixed(0)];
 }
+
+/** One line of a report. */
+export function show(figure: number, digits: number, text: string): void {
+	const shown = figure.toLocaleString("en", {
+		minimumFractionDigits: digits,
+		maximumFractionDigits: digits,
+	});
+	console.log(`${shown.padStart(12)} ${text}`);
+}

@@ -7,6 +7,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { time_per_event } from "./binding_loop.ts";
+import { show } from "./measure.ts";
 import * as Models from "./models.ts";
 
 type figures = {
@@ -49,14 +50,6 @@ function run(model: string, options: readonly string[]): figures {
 /** The best of several: the machine may have other work. */
 const best = <T>(measure: () => T, figure: (result: T) => number): T =>
 	[1, 2, 3].map(measure).sort((a, b) => figure(a) - figure(b))[0];
-
-function show(figure: number, digits: number, text: string): void {
-	const shown = figure.toLocaleString("en", {
-		minimumFractionDigits: digits,
-		maximumFractionDigits: digits,
-	});
-	console.log(`${shown.padStart(12)} ${text}`);
-}
 
 /** Answers the time of an event. */
 function measure(name: string, model: string, ...options: string[]): number {

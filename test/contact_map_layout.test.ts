@@ -78,13 +78,8 @@ const is_inside = (drawn: string): boolean =>
 		(length) => Math.abs(Number(length)) <= 270,
 	);
 
-test.each([
-	["no agent", 0, 0],
-	["one agent without sites", 1, 0],
-	["three agents", 3, 3],
-	["60 agents with 600 sites", 60, 10],
-])("everything has its place: %s", (_, count, sites) => {
-	const many = Array.from({ length: count }, (_, agent) => ({
+const ring = (count: number, sites: number): Contact_map_layout.agent[] =>
+	Array.from({ length: count }, (_, agent) => ({
 		name: `Agent${agent}`,
 		sites: Array.from({ length: sites }, (_, site) => ({
 			name: `site${site}`,
@@ -92,6 +87,14 @@ test.each([
 			partners: [{ agent: (agent + site) % count, site }],
 		})),
 	}));
+
+test.each([
+	["no agent", 0, 0],
+	["one agent without sites", 1, 0],
+	["three agents", 3, 3],
+	["60 agents with 600 sites", 60, 10],
+])("everything has its place: %s", (_, count, sites) => {
+	const many = ring(count, sites);
 	const layout = Contact_map_layout.make(many, sheet);
 	expect(layout.arcs.map(({ name }) => name.text)).toEqual(
 		many.map(({ name }) => name),
@@ -100,4 +103,10 @@ test.each([
 	for (const { path } of [...layout.arcs, ...layout.bonds])
 		expect(path).not.toContain("NaN");
 	for (const { path } of layout.bonds) expect(is_inside(path)).toBe(true);
+});
+
+test("of thousands of sites nobody could read the names", () => {
+	const { arcs, sites, bonds } = Contact_map_layout.make(ring(2000, 5), sheet);
+	expect([arcs.length, sites.length]).toEqual([2000, 0]);
+	expect(bonds.filter(({ path }) => !is_inside(path))).toEqual([]);
 });

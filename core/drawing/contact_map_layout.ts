@@ -282,6 +282,9 @@ const degrees = (angle: number): number => (angle * 180) / Math.PI;
 
 // Names of sites
 
+/** Of letters that can be made out from nearby. Smaller ones would only slow the page down. */
+const least_size = 0.05;
+
 /**
  * Level if they have room side by side. Otherwise they stand like spokes, in letters as small
  * as the sites are many: whoever comes nearer can read them. Also answers how far from the
@@ -296,6 +299,12 @@ function site_names(
 ) {
 	const longest = inner / 2.2;
 	const edge = inner - em / 2;
+	const size_of_spokes = Math.min(1, (0.6 * step * inner) / em);
+	if (size_of_spokes < least_size)
+		return {
+			sites: [],
+			ends: agents.map(({ sites }) => sites.map(() => edge - em / 4)),
+		};
 	const all = agents.flatMap(({ sites }, agent) =>
 		sites.map(({ name, partners }, site) => {
 			const text = Label_places.shortened(name, longest, width_of);
@@ -316,7 +325,7 @@ function site_names(
 			Math.abs(one.middle.y - other.middle.y) > 1.2 * em
 		);
 	});
-	const size = is_level ? 1 : Math.min(1, (0.6 * step * inner) / em);
+	const size = is_level ? 1 : size_of_spokes;
 	const deepest = Math.max(0, ...all.map(({ width }) => width)) * size;
 	const ends = agents.map(({ sites }) => sites.map(() => 0));
 	const sites = all.map(

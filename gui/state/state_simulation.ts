@@ -245,6 +245,8 @@ export function set_intervention(project: Project.t, text: string): void {
 /** In milliseconds. A run is looked at more often while it is young. */
 const shortest_pause = 50;
 const longest_pause = 1000;
+/** So many times as long as it takes to show a large result, the page is left in peace. */
+const rest_after_effort = 4;
 
 /** Shows how the run stands, again and again for as long as it goes on. */
 async function follow(project: Project.t): Promise<void> {
@@ -280,7 +282,11 @@ async function follow(project: Project.t): Promise<void> {
 		if (info === undefined || rest !== undefined) return;
 		last = { time: now, events };
 		const age = now - start;
-		await pause(Math.max(shortest_pause, Math.min(age, longest_pause)));
+		const usual = Math.max(shortest_pause, Math.min(age, longest_pause));
+		// The page has drawn it by then.
+		await pause(0);
+		const effort = performance.now() - now;
+		await pause(Math.max(usual - effort, rest_after_effort * effort));
 	} while (is_newest());
 }
 

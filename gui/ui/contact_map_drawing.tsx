@@ -192,8 +192,8 @@ function Drawing({
 										}}
 									>
 										<path style={{ color: Colours.agent(name) }} d={path} />
-										<path class="leader" d={leader} />
-										<Text text={text} em={em} />
+										{leader && <path class="leader" d={leader} />}
+										{text.text && <Text text={text} em={em} />}
 									</Drawn_button>
 								);
 							})}

@@ -87,10 +87,12 @@ function Drawing({ map, choices, sheet }: props & { sheet: Sheet.t }) {
 								}}
 							>
 								<path d={path} />
-								<path class="leader" d={leader} />
-								<text x={name.x} y={name.y}>
-									{name.text}
-								</text>
+								{leader && <path class="leader" d={leader} />}
+								{name.text && (
+									<text x={name.x} y={name.y}>
+										{name.text}
+									</text>
+								)}
 							</Drawn_button>
 						))}
 					</g>
