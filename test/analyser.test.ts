@@ -101,7 +101,9 @@ test("every model has an answer to every request, and keeps it", () => {
 	for (const text of [...examples, ...models]) {
 		const results = analyser(text);
 		const all = () =>
-			Object.values(results).map((result) => result("medium" as never));
+			Object.values(results).map((result: (...given: never[]) => unknown) =>
+				result("medium" as never),
+			);
 		expect(all()).toEqual(all());
 	}
 });

@@ -1,5 +1,6 @@
 /** All results about one model. Each is computed when it is first asked for, and kept. */
 import type * as Public_data from "../../api/public_data.ts";
+import * as Failure from "../../dataStructures/failure.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
@@ -48,8 +49,18 @@ export function create(read: () => Ast.parsing_compil): t {
 				]),
 			),
 			get_constraints_list: once(() => Constraints.list(analysis())),
+			get_influence_map_raw: not_yet,
+			get_local_influence_map: not_yet,
+			get_default_node: not_yet,
+			get_next_node: not_yet,
+			get_previous_node: not_yet,
+			get_polymers: not_yet,
 		},
 	};
+}
+
+function not_yet(): never {
+	throw new Failure.Failure("The analyser can't find this out yet");
 }
 
 function once<Value>(compute: () => Value): () => Value {
