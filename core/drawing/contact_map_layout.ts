@@ -109,7 +109,11 @@ export type arc = {
 
 export type site_name = end &
 	text & {
-		readonly is_bound: boolean;
+		/** Around the name: who points there points at the site. */
+		readonly sector: string;
+		/** The middle of the name. */
+		readonly x: number;
+		readonly y: number;
 	};
 
 export type t = {
@@ -149,7 +153,7 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 	const radius = are_inside
 		? largest
 		: radius_beside(
-				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 8),
+				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 6),
 			);
 	const inner = radius - (are_inside ? 2 : 1.2) * em;
 
@@ -306,14 +310,18 @@ function site_names(
 			ends: agents.map(({ sites }) => sites.map(() => edge - em / 4)),
 		};
 	const all = agents.flatMap(({ sites }, agent) =>
-		sites.map(({ name, partners }, site) => {
-			const text = Label_places.shortened(name, longest, width_of);
+		sites.map(({ name }, site) => {
+			const text = Label_places.shortened(
+				name,
+				longest,
+				width_of,
+				Label_places.in_the_middle,
+			);
 			const at = angle({ agent, site });
 			const width = width_of(text);
 			const depth = Ring.depth(at, width, em);
 			const middle = Ring.point(at, edge - depth / 2);
-			const is_bound = partners.length > 0;
-			return { agent, site, text, is_bound, at, width, depth, middle };
+			return { agent, site, text, at, width, depth, middle };
 		}),
 	);
 	const is_level = all.every((one, i) => {
@@ -328,13 +336,20 @@ function site_names(
 	const size = is_level ? 1 : size_of_spokes;
 	const deepest = Math.max(0, ...all.map(({ width }) => width)) * size;
 	const ends = agents.map(({ sites }) => sites.map(() => 0));
+	const sector = D3_shape.arc<{ at: number; end: number }>()
+		.innerRadius(({ end }) => end)
+		.outerRadius(inner)
+		.startAngle(({ at }) => at - step / 2)
+		.endAngle(({ at }) => at + step / 2);
 	const sites = all.map(
-		({ agent, site, text, is_bound, at, depth, middle }): site_name => {
-			ends[agent][site] = edge - (is_level ? depth : deepest) - em / 4;
-			const name = { agent, site, text, is_bound };
+		({ agent, site, text, at, width, depth, middle }): site_name => {
+			const end = edge - (is_level ? depth : deepest) - em / 4;
+			ends[agent][site] = end;
+			const name = { agent, site, text, sector: String(sector({ at, end })) };
 			if (is_level)
 				return {
 					...name,
+					...middle,
 					transform: `translate(${middle.x} ${middle.y})`,
 					anchor: "middle",
 				};
@@ -343,6 +358,7 @@ function site_names(
 			const turn = degrees(at) + (is_left ? 90 : -90);
 			return {
 				...name,
+				...Ring.point(at, edge - (width * size) / 2),
 				transform: `translate(${x} ${y}) rotate(${turn}) scale(${size})`,
 				anchor: is_left ? "start" : "end",
 			};

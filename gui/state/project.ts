@@ -42,7 +42,7 @@ export type origin =
 	| "files"
 	| "draft"
 	| "model"
-	| "contact map"
+	| "analysis"
 	| "dead rules"
 	| "dead agents"
 	| "steps without return";
@@ -136,11 +136,15 @@ export type tab = "Editor" | "Plot" | keyof contents | "Stories" | "About";
 /** What is known of the model beside its text, by the names of the tabs there. */
 export type panel = "Contact map" | "Constraints";
 
-export type constraints = {
-	readonly groups: readonly Public_data.lemmas[];
-	/** Where to find the rules that they are about. */
-	readonly nodes: readonly Loc.annoted<Public_data.node>[];
+/** What the analyser says of the last model without mistakes. */
+export type finding<Value> = {
+	/** It stays until the next one is there. */
+	readonly answer: Result_util.t<Value> | undefined;
+	/** While the analyser is at work on it. */
+	readonly is_awaited: boolean;
 };
+
+const not_asked = { answer: undefined, is_awaited: false };
 
 /** What a run leaves besides its plot, by the view that shows one at a time. */
 export type contents = {
@@ -213,11 +217,12 @@ export type t = {
 	readonly panel: Signal<panel>;
 	/** Whether the editor has the place of the panels, too. */
 	readonly is_editor_wide: Signal<boolean>;
-	/** What can bind to what in the last model without mistakes. */
-	readonly contact_map: Signal<Public_data.contact_map | undefined>;
+	readonly contact_map: Signal<finding<Public_data.contact_map>>;
 	readonly contact_map_view: Signal<contact_map_view>;
-	/** What always holds in that model, or why nobody knows. */
-	readonly constraints: Signal<Result_util.t<constraints> | undefined>;
+	/** What always holds. */
+	readonly constraints: Signal<finding<readonly Public_data.lemmas[]>>;
+	/** All rules, then all variables, and where they stand. */
+	readonly nodes: Signal<finding<readonly Loc.annoted<Public_data.node>[]>>;
 	/** The newest picture of the run. */
 	readonly plot: Signal<Plot.t | undefined>;
 	/** Which points of it the person wants to see. */
@@ -333,7 +338,7 @@ export function create(id: string, parameters: Parameters.t): t {
 			files: [],
 			draft: [],
 			model: [],
-			"contact map": [],
+			analysis: [],
 			"dead rules": [],
 			"dead agents": [],
 			"steps without return": [],
@@ -352,13 +357,14 @@ export function create(id: string, parameters: Parameters.t): t {
 		tab: signal("Editor"),
 		panel: signal("Contact map"),
 		is_editor_wide: signal(false),
-		contact_map: signal(undefined),
+		contact_map: signal(not_asked),
 		contact_map_view: signal({
 			accuracy: "medium",
 			is_by_bond: false,
 			with_next: true,
 		}),
-		constraints: signal(undefined),
+		constraints: signal(not_asked),
+		nodes: signal(not_asked),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),
 		results: signal(no_results),

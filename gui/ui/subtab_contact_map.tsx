@@ -3,19 +3,21 @@ import { useEffect, useMemo, useRef } from "preact/hooks";
 import * as Public_data from "../../core/api/public_data.ts";
 import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
 import type * as Project from "../state/project.ts";
-import * as State_contact_map from "../state/state_contact_map.ts";
+import * as State_analysis from "../state/state_analysis.ts";
 import { Contact_map_drawing } from "./contact_map_drawing.tsx";
 import { Last_model } from "./last_model.tsx";
 import { Popover } from "./popover.tsx";
 import { pictures, Widget_export } from "./widget_export.tsx";
 
 export function Subtab_contact_map({ project }: { project: Project.t }) {
-	useEffect(() => State_contact_map.follow(project), [project]);
+	useEffect(() => State_analysis.follow_contact_map(project), [project]);
 	const panel = useRef<HTMLDivElement>(null);
-	const known = project.contact_map.value;
+	const finding = project.contact_map.value;
+	const { answer } = finding;
 	const agents = useMemo(
-		() => Contact_map_layout.read(known?.map ?? []),
-		[known],
+		() =>
+			Contact_map_layout.read(answer?.kind === "Ok" ? answer.value.map : []),
+		[answer],
 	);
 	const view = project.contact_map_view.value;
 	const change = (changed: Partial<Project.contact_map_view>): void => {
@@ -79,16 +81,13 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 					)}
 				</Popover>
 			</div>
-			{is_empty ? (
-				<p class="empty">
-					What can bind to what is drawn here, once there is a model without
-					mistakes that has agents.
-				</p>
-			) : (
-				<Last_model project={project}>
-					<Contact_map_drawing agents={agents} view={view} />
-				</Last_model>
-			)}
+			<Last_model
+				project={project}
+				finding={finding}
+				empty="What can bind to what is drawn here, once there is a model without mistakes that has agents."
+			>
+				{() => !is_empty && <Contact_map_drawing agents={agents} view={view} />}
+			</Last_model>
 		</div>
 	);
 }
