@@ -316,9 +316,10 @@ function States({
 			(most - height) / 2,
 		);
 		return side.map(({ agent, site, x }, i) => {
+			const { name, states } = agents[agent].sites[site];
 			const text = Label_places.shortened(
-				with_states(agents[agent].sites[site]),
-				room / 2,
+				Label_places.shortened(name, room / 3, width_of) + states_text(states),
+				room - 2 * em,
 				width_of,
 			);
 			const width = width_of(text) + em;
@@ -345,9 +346,9 @@ function States({
 	});
 }
 
-/** `y{u p}`, as in a model. */
-const with_states = ({ name, states }: Contact_map_layout.site): string =>
-	states.length > 0 ? `${name}{${states.join(" ")}}` : name;
+/** `{u p}`, as in a model. */
+const states_text = (states: readonly string[]): string =>
+	states.length > 0 ? `{${states.join(" ")}}` : "";
 
 /** Is there only for those who have come nearer. */
 const Reset = ({ camera: { transform, reset } }: { camera: Camera.t }) =>
@@ -374,22 +375,23 @@ function Contact_tip({
 	const { place: name, bond } = pointed.value;
 	const place = places.find((place) => place.name === name);
 	if (place === undefined && bond === undefined) return null;
-	const sites = agents[place?.agent ?? -1]?.sites ?? [];
-	const shown = sites.filter((_, i) => (place?.site ?? i) === i);
+	const agent = place && agents[place.agent];
+	const sites = agent?.sites.filter((_, i) => (place?.site ?? i) === i) ?? [];
 	// On the other side it covers nothing that one points at.
 	const x = place?.is_left ? sheet.width : 0;
 	return (
 		<Tip box={{ x, y: 0, width: 0, height: 0 }} sheet={sheet}>
-			<b>{place?.name ?? bond}</b>
-			{shown.slice(0, most_lines).map((site) => (
+			<b>{agent?.name ?? bond}</b>
+			{sites.slice(0, most_lines).map((site) => (
 				<span key={site.name} class="code">
-					{with_states(site)}
+					{site.name}
+					{states_text(site.states)}
 					{site.partners.length > 0 &&
 						`[${site.partners.map((end) => end_name(agents, end)).join(" ")}]`}
 				</span>
 			))}
-			{shown.length > most_lines && (
-				<span>and {shown.length - most_lines} more</span>
+			{sites.length > most_lines && (
+				<span>and {sites.length - most_lines} more</span>
 			)}
 		</Tip>
 	);
