@@ -4,6 +4,7 @@ import * as Failure from "../../dataStructures/failure.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
+import * as Algebraic_construction from "../influence_map/algebraic_construction.ts";
 import * as Influence_map from "../influence_map/influence_map.ts";
 import * as Quark from "../influence_map/quark.ts";
 import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
@@ -34,7 +35,23 @@ export function create(read: () => Ast.parsing_compil): t {
 	const low = once(() =>
 		Influence_maps.make(Influence_map.make(quarks(), () => true)),
 	);
-	const influences = { low, medium: low, high: low, full: low };
+	const medium = once(() =>
+		Influence_maps.make(
+			Influence_map.make(quarks(), Algebraic_construction.fits),
+		),
+	);
+	const high = once(() =>
+		Influence_maps.make(
+			Influence_map.make(
+				Quark.quarkify(
+					complex(),
+					(change) => Analyzer.may_occur(analysis(), change) !== undefined,
+				),
+				Algebraic_construction.occurs(analysis()),
+			),
+		),
+	);
+	const influences = { low, medium, high, full: high };
 	return {
 		context,
 		results: {
