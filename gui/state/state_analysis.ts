@@ -94,6 +94,13 @@ export const follow_constraints = (project: Project.t): (() => void) =>
 		return (manager) => manager.get_constraints_list();
 	});
 
+export const follow_polymers = (project: Project.t): (() => void) =>
+	follow(project, project.polymers, () => {
+		const { accuracy_cm, accuracy_scc } = project.polymer_view.value;
+		project.model.value;
+		return (manager) => manager.get_polymers(accuracy_cm, accuracy_scc);
+	});
+
 export const follow_nodes = (project: Project.t): (() => void) =>
 	follow(project, project.nodes, () => {
 		project.model.value;

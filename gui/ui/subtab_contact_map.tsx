@@ -4,6 +4,7 @@ import * as Public_data from "../../core/api/public_data.ts";
 import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
 import type * as Project from "../state/project.ts";
 import * as State_analysis from "../state/state_analysis.ts";
+import { Accuracy } from "./accuracy.tsx";
 import { Contact_map_drawing } from "./contact_map_drawing.tsx";
 import { Last_model } from "./last_model.tsx";
 import { Popover } from "./popover.tsx";
@@ -27,23 +28,11 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 	return (
 		<div class="view" ref={panel}>
 			<div class="row">
-				<label>
-					Accuracy
-					<select
-						value={view.accuracy}
-						onChange={({ currentTarget }) =>
-							change({
-								accuracy: currentTarget.value as Public_data.accuracy_level,
-							})
-						}
-					>
-						{Public_data.contact_map_accuracy_levels.map((level) => (
-							<option key={level} value={level}>
-								{level}
-							</option>
-						))}
-					</select>
-				</label>
+				<Accuracy
+					levels={Public_data.contact_map_accuracy_levels}
+					chosen={view.accuracy}
+					choose={(accuracy) => change({ accuracy })}
+				/>
 				<label title="Shows the bonds by which a chain of agents can close. Click on bonds to follow a chain.">
 					<input
 						type="checkbox"
