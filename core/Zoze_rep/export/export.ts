@@ -9,6 +9,7 @@ import * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Nodes from "./nodes.ts";
+import * as Polymers from "./polymers.ts";
 
 export type t = {
 	/** Problems of the analysis itself: with one of them, no result can be trusted. */
@@ -19,19 +20,30 @@ export type t = {
 export function create(read: () => Ast.parsing_compil): t {
 	const context = Exception.create();
 	const complex = once(() => Preprocess.complex(context, read()));
-	const low_contact_map = once(() =>
-		Contact_maps.make(complex().handler, Contact_maps.written),
-	);
 	const analysis = once(() => Analyzer.analyse(complex()));
-	const contact_map = once(() =>
-		Contact_maps.make(complex().handler, Contact_maps.reached(analysis())),
+	const possible = by_accuracy((accuracy) =>
+		accuracy === "low"
+			? Contact_maps.written
+			: Contact_maps.reached(analysis()),
+	);
+	const contact_map = by_accuracy((accuracy) =>
+		Contact_maps.make(complex().handler, possible(accuracy)),
+	);
+	const polymers = by_accuracy((accuracy_cm) =>
+		by_accuracy((accuracy_scc) =>
+			Polymers.make(
+				complex().handler,
+				possible(accuracy_cm),
+				accuracy_scc === "low" ? undefined : analysis(),
+			),
+		),
 	);
 	return {
 		context,
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,
-				map: accuracy === "low" ? low_contact_map() : contact_map(),
+				map: contact_map(accuracy),
 			}),
 			get_pos_of_rules_and_vars: once(() => Nodes.positions(complex())),
 			get_dead_rules: once(() =>
@@ -54,7 +66,11 @@ export function create(read: () => Ast.parsing_compil): t {
 			get_default_node: not_yet,
 			get_next_node: not_yet,
 			get_previous_node: not_yet,
-			get_polymers: not_yet,
+			get_polymers: (accuracy_cm = "low", accuracy_scc = "low") => ({
+				accuracy_cm,
+				accuracy_scc,
+				map: polymers(accuracy_cm)(accuracy_scc),
+			}),
 		},
 	};
 }
@@ -69,4 +85,13 @@ function once<Value>(compute: () => Value): () => Value {
 		value ??= { known: compute() };
 		return value.known;
 	};
+}
+
+/** Whatever is above the low accuracy is the same. */
+function by_accuracy<Value>(
+	compute: (accuracy: "low" | "medium") => Value,
+): (accuracy: Public_data.accuracy_level) => Value {
+	const low = once(() => compute("low"));
+	const higher = once(() => compute("medium"));
+	return (accuracy) => (accuracy === "low" ? low() : higher());
 }
