@@ -4,7 +4,7 @@
  */
 import * as D3_shape from "d3-shape";
 import type * as User_graph from "../site_graphs/user_graph.ts";
-import * as Graphs from "../Zoze_rep/more_datastructures/graphs.ts";
+import * as Contact_map_scc from "../Zoze_rep/export/contact_map_scc.ts";
 import * as Label_places from "./label_places.ts";
 import * as Ring from "./ring.ts";
 import type * as Sheet from "./sheet.ts";
@@ -57,39 +57,27 @@ export const bonds = (agents: readonly agent[]): readonly bond[] =>
 		),
 	);
 
-/** A bond as a chain of agents takes it, from one agent to the next. */
-type step = bond;
-
-const steps = ({ from, to }: bond): readonly step[] => [
+/** Both ways in which a chain of agents may take it. */
+const links = ({ from, to }: bond): readonly Contact_map_scc.link[] => [
 	{ from, to },
 	{ from: to, to: from },
 ];
 
-/** No site can have two bonds: a chain comes by one and leaves by another. */
-const follows = (one: step, other: step): boolean =>
-	one.to.agent === other.from.agent && one.to.site !== other.from.site;
-
 /** Whether both bonds can meet at one agent. */
 export const goes_on = (one: bond, other: bond): boolean =>
-	steps(one).some((step) => steps(other).some((next) => follows(step, next)));
+	links(one).some((link) =>
+		links(other).some((next) => Contact_map_scc.follows(link, next)),
+	);
 
 /** The bonds by which a chain can come back to the kind of agent and the site that it began with. */
 export function in_cycles<one extends bond>(
 	bonds: readonly one[],
 ): readonly one[] {
-	const all = bonds.flatMap(steps);
-	const leaving: number[][] = [];
-	all.forEach(({ from: { agent } }, i) => {
-		leaving[agent] ??= [];
-		leaving[agent].push(i);
-	});
-	const next = all.map((step) =>
-		leaving[step.to.agent].filter((i) => follows(step, all[i])),
+	const both_ways = bonds.map(links);
+	const returning = new Set(Contact_map_scc.polymers(both_ways.flat()).flat());
+	return bonds.filter((_, i) =>
+		both_ways[i].some((link) => returning.has(link)),
 	);
-	const part = Graphs.strongly_connected_parts(next);
-	const comes_back = (i: number): boolean =>
-		next[i].some((other) => part[other] === part[i]);
-	return bonds.filter((_, i) => comes_back(2 * i) || comes_back(2 * i + 1));
 }
 
 export type text = {

@@ -1,6 +1,5 @@
 /** All results about one model. Each is computed when it is first asked for, and kept. */
 import type * as Public_data from "../../api/public_data.ts";
-import * as Failure from "../../dataStructures/failure.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
@@ -13,6 +12,7 @@ import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Influence_maps from "./influence_maps.ts";
 import * as Nodes from "./nodes.ts";
+import * as Polymers from "./polymers.ts";
 
 export type t = {
 	/** Problems of the analysis itself: with one of them, no result can be trusted. */
@@ -23,12 +23,23 @@ export type t = {
 export function create(read: () => Ast.parsing_compil): t {
 	const context = Exception.create();
 	const complex = once(() => Preprocess.complex(context, read()));
-	const low_contact_map = once(() =>
-		Contact_maps.make(complex().handler, Contact_maps.written),
-	);
 	const analysis = once(() => Analyzer.analyse(complex()));
-	const contact_map = once(() =>
-		Contact_maps.make(complex().handler, Contact_maps.reached(analysis())),
+	const possible = by_accuracy((accuracy) =>
+		accuracy === "low"
+			? Contact_maps.written
+			: Contact_maps.reached(analysis()),
+	);
+	const contact_map = by_accuracy((accuracy) =>
+		Contact_maps.make(complex().handler, possible(accuracy)),
+	);
+	const polymers = by_accuracy((accuracy_cm) =>
+		by_accuracy((accuracy_scc) =>
+			Polymers.make(
+				complex().handler,
+				possible(accuracy_cm),
+				accuracy_scc === "low" ? undefined : analysis(),
+			),
+		),
 	);
 	const nodes = once(() => Nodes.all(complex()));
 	const quarks = once(() => Quark.quarkify(complex(), Quark.may_be_found));
@@ -57,7 +68,7 @@ export function create(read: () => Ast.parsing_compil): t {
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,
-				map: accuracy === "low" ? low_contact_map() : contact_map(),
+				map: contact_map(accuracy),
 			}),
 			get_pos_of_rules_and_vars: once(() => Nodes.positions(nodes())),
 			get_dead_rules: once(() =>
@@ -96,13 +107,13 @@ export function create(read: () => Ast.parsing_compil): t {
 			get_default_node: () => nodes()[0],
 			get_next_node: (node) => Nodes.beside(nodes(), node, 1),
 			get_previous_node: (node) => Nodes.beside(nodes(), node, -1),
-			get_polymers: not_yet,
+			get_polymers: (accuracy_cm = "low", accuracy_scc = "low") => ({
+				accuracy_cm,
+				accuracy_scc,
+				map: polymers(accuracy_cm)(accuracy_scc),
+			}),
 		},
 	};
-}
-
-function not_yet(): never {
-	throw new Failure.Failure("The analyser can't find this out yet");
 }
 
 function once<Value>(compute: () => Value): () => Value {
@@ -111,4 +122,13 @@ function once<Value>(compute: () => Value): () => Value {
 		value ??= { known: compute() };
 		return value.known;
 	};
+}
+
+/** Whatever is above the low accuracy is the same. */
+function by_accuracy<Value>(
+	compute: (accuracy: "low" | "medium") => Value,
+): (accuracy: Public_data.accuracy_level) => Value {
+	const low = once(() => compute("low"));
+	const higher = once(() => compute("medium"));
+	return (accuracy) => (accuracy === "low" ? low() : higher());
 }
