@@ -41,7 +41,7 @@ function Constraints({
 			State_error.focus_range(project, places[click % places.length]);
 	};
 	return (
-		<div class="constraints">
+		<div class="findings">
 			{groups.map(({ domain_name, refinements_list }) => (
 				<section key={domain_name} aria-label={domain_name}>
 					<h2>{domain_name}</h2>
