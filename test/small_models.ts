@@ -175,6 +175,10 @@ export function small_model(seed: number, with_counters = false): string {
 		lines.push(
 			`%init: ${1 + below(2)} ${print(mixture(2, ["+"])).replaceAll(")+", ")")}`,
 		);
+	for (let variable = 0; variable < 2; variable++) {
+		const counted = print_side(mixture(2, [""]), "left").replace("=v", "=1");
+		lines.push(`%obs: 'o${variable}' |${counted}|`);
+	}
 	return `${lines.join("\n")}\n`;
 }
 

@@ -145,12 +145,13 @@ export type influences = readonly {
 	}[];
 }[];
 
-export type influence_map = {
+/** `half` is how the influences of one kind are at hand. */
+export type influence_map<half = influences> = {
 	readonly nodes: readonly node[];
 	/** Whose events make new instances of what. */
-	readonly wakeup: influences;
+	readonly wakeup: half;
 	/** Whose events end instances of what. */
-	readonly inhibition: influences;
+	readonly inhibition: half;
 };
 
 /** What lies around a node: a bound that is `undefined` allows everything. */
@@ -163,7 +164,7 @@ export type local_influence_map = {
 	readonly map: influence_map;
 };
 
-const short_node: JsonUtil.codec<short_node> = {
+export const short_node: JsonUtil.codec<short_node> = {
 	to_json: ({ kind, id }) => Json.object([[kind, id]]),
 	of_json: (json) => {
 		const [member, surplus] = Json.is_object(json) ? Json.members(json) : [];
@@ -179,7 +180,7 @@ const titles_of_locations = {
 	Side_effect: "side effect",
 } as const;
 
-const location: JsonUtil.codec<location> = {
+export const location: JsonUtil.codec<location> = {
 	to_json: ({ kind, agent }) =>
 		Json.object([[titles_of_locations[kind], agent]]),
 	of_json: (json) => {
@@ -204,11 +205,36 @@ const influences: JsonUtil.codec<influences> = by_node(
 	by_node(items(JsonUtil.compact_pair(location, location))),
 );
 
-const influence_map = record<influence_map>("influence map", {
-	nodes: items(node),
-	wakeup: influences,
-	inhibition: influences,
-});
+const influence_map = <half>(half: JsonUtil.codec<half>) =>
+	record<influence_map<half>>("influence map", {
+		nodes: items(node),
+		wakeup: half,
+		inhibition: half,
+	});
+
+/** All of it, with the halves as JSON text: there may be a million influences. */
+export const whole_influence_map = titled(
+	"influence map",
+	record<{
+		readonly accuracy: accuracy_level;
+		readonly map: influence_map<string>;
+	}>("influence map", { accuracy, map: influence_map(JsonUtil.text) }),
+);
+
+export type nodes_of_influence_map = {
+	readonly accuracy: accuracy_level;
+	readonly map: Pick<influence_map, "nodes">;
+};
+
+const nodes_of_influence_map = titled(
+	"nodes of influence map",
+	record<nodes_of_influence_map>("nodes of influence map", {
+		accuracy,
+		map: record<nodes_of_influence_map["map"]>("nodes of influence map", {
+			nodes: items(node),
+		}),
+	}),
+);
 
 const local_influence_map: JsonUtil.codec<local_influence_map> =
 	JsonUtil.refused_whole(
@@ -221,7 +247,7 @@ const local_influence_map: JsonUtil.codec<local_influence_map> =
 				fwd: option(int),
 				bwd: option(int),
 				origin: option(node),
-				map: influence_map,
+				map: influence_map(influences),
 			}),
 		),
 	);
@@ -471,6 +497,9 @@ export type results = {
 	readonly get_influence_map_raw: (
 		accuracy: accuracy_level | undefined,
 	) => string;
+	readonly get_all_nodes_of_influence_map: (
+		accuracy: accuracy_level | undefined,
+	) => nodes_of_influence_map;
 	/** The nodes within some steps along influences, against them, and in all. */
 	readonly get_local_influence_map: (
 		accuracy: accuracy_level | undefined,
@@ -496,6 +525,8 @@ type request<given extends readonly unknown[], answer> = {
 	readonly tag: string;
 	/** What follows the tag. Null stands for what is left out. */
 	readonly given: { readonly [i in keyof given]: JsonUtil.codec<given[i]> };
+	/** Whether the first one may also be missing in front of all others. */
+	readonly may_lack_first?: true;
 	readonly answer: JsonUtil.codec<answer>;
 };
 
@@ -528,6 +559,11 @@ const by_method: {
 		given: [option(accuracy)],
 		answer: JsonUtil.text,
 	},
+	get_all_nodes_of_influence_map: {
+		tag: "influence nodes",
+		given: [option(accuracy)],
+		answer: nodes_of_influence_map,
+	},
 	get_local_influence_map: {
 		tag: "local influence map",
 		given: [
@@ -537,6 +573,7 @@ const by_method: {
 			option(int),
 			option(short_node),
 		],
+		may_lack_first: true,
 		answer: local_influence_map,
 	},
 	get_default_node: { tag: "default node", given: [], answer: option(node) },

@@ -1,13 +1,16 @@
 /** All results about one model. Each is computed when it is first asked for, and kept. */
 import type * as Public_data from "../../api/public_data.ts";
-import * as Failure from "../../dataStructures/failure.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
+import * as Algebraic_construction from "../influence_map/algebraic_construction.ts";
+import * as Influence_map from "../influence_map/influence_map.ts";
+import * as Quark from "../influence_map/quark.ts";
 import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
+import * as Influence_maps from "./influence_maps.ts";
 import * as Nodes from "./nodes.ts";
 import * as Polymers from "./polymers.ts";
 
@@ -38,6 +41,28 @@ export function create(read: () => Ast.parsing_compil): t {
 			),
 		),
 	);
+	const nodes = once(() => Nodes.all(complex()));
+	const quarks = once(() => Quark.quarkify(complex(), Quark.may_be_found));
+	const low = once(() =>
+		Influence_maps.make(Influence_map.make(quarks(), () => true)),
+	);
+	const medium = once(() =>
+		Influence_maps.make(
+			Influence_map.make(quarks(), Algebraic_construction.fits),
+		),
+	);
+	const high = once(() =>
+		Influence_maps.make(
+			Influence_map.make(
+				Quark.quarkify(
+					complex(),
+					(change) => Analyzer.may_occur(analysis(), change) !== undefined,
+				),
+				Algebraic_construction.occurs(analysis()),
+			),
+		),
+	);
+	const influences = { low, medium, high, full: high };
 	return {
 		context,
 		results: {
@@ -45,7 +70,7 @@ export function create(read: () => Ast.parsing_compil): t {
 				accuracy,
 				map: contact_map(accuracy),
 			}),
-			get_pos_of_rules_and_vars: once(() => Nodes.positions(complex())),
+			get_pos_of_rules_and_vars: once(() => Nodes.positions(nodes())),
 			get_dead_rules: once(() =>
 				Analyzer.dead_rules(analysis()).map(Nodes.rule),
 			),
@@ -61,11 +86,27 @@ export function create(read: () => Ast.parsing_compil): t {
 				]),
 			),
 			get_constraints_list: once(() => Constraints.list(analysis())),
-			get_influence_map_raw: not_yet,
-			get_local_influence_map: not_yet,
-			get_default_node: not_yet,
-			get_next_node: not_yet,
-			get_previous_node: not_yet,
+			get_influence_map_raw: (accuracy = "low") =>
+				Influence_maps.text(accuracy, nodes(), influences[accuracy]().map),
+			get_all_nodes_of_influence_map: (accuracy = "low") => ({
+				accuracy,
+				map: { nodes: nodes() },
+			}),
+			get_local_influence_map: (accuracy = "low", fwd, bwd, total, origin) => ({
+				accuracy,
+				total,
+				fwd,
+				bwd,
+				...Influence_maps.around(
+					nodes(),
+					influences[accuracy](),
+					Nodes.place(nodes(), origin),
+					{ fwd, bwd, total },
+				),
+			}),
+			get_default_node: () => nodes()[0],
+			get_next_node: (node) => Nodes.beside(nodes(), node, 1),
+			get_previous_node: (node) => Nodes.beside(nodes(), node, -1),
 			get_polymers: (accuracy_cm = "low", accuracy_scc = "low") => ({
 				accuracy_cm,
 				accuracy_scc,
@@ -73,10 +114,6 @@ export function create(read: () => Ast.parsing_compil): t {
 			}),
 		},
 	};
-}
-
-function not_yet(): never {
-	throw new Failure.Failure("The analyser can't find this out yet");
 }
 
 function once<Value>(compute: () => Value): () => Value {
