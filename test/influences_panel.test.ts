@@ -42,8 +42,7 @@ test("what the cursor stands on is looked at, wherever it moves in the model", a
 	await expect.poll(helped).toEqual(["bind_rev", "mark"]);
 	expect(origin()).toBe("bind");
 	// The way back has the same place, and stays while the cursor is there.
-	const back = State_influences.neighbour(project, "next");
-	if (back) State_influences.go_to(project, back, true);
+	State_influences.step(project, "next");
 	project.to_select.value = undefined;
 	State_file.cursor_activity(file, { line: 4, chr: 3 });
 	await expect.poll(helped).toEqual(["bind"]);

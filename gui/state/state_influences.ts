@@ -120,16 +120,19 @@ export function go_to(
 	});
 }
 
-/** The first one of all, or the neighbour of the origin. They stand in a ring. */
-export function neighbour(
+/** Goes to the first one of all, or to a neighbour of the origin. They stand in a ring. */
+export function step(
 	project: Project.t,
 	step: "first" | "next" | "previous",
-): node | undefined {
+): void {
 	const nodes = State_analysis.nodes(project).map(Loc.value);
-	const present = origin(project);
-	if (step === "first" || present === undefined) return nodes.at(0);
-	const by = step === "next" ? 1 : -1;
-	return nodes.at((nodes.indexOf(present) + by) % nodes.length);
+	const here = origin(project);
+	const place =
+		step === "first" || here === undefined
+			? 0
+			: nodes.indexOf(here) + (step === "next" ? 1 : -1);
+	const node = nodes.at(place % nodes.length);
+	if (node !== undefined) go_to(project, node, true);
 }
 
 /** What touches the origin, each in the order of the model. */

@@ -7,8 +7,7 @@ import * as State_analysis from "../state/state_analysis.ts";
 import { Accuracy } from "./accuracy.tsx";
 import { Contact_map_drawing } from "./contact_map_drawing.tsx";
 import { Last_model } from "./last_model.tsx";
-import { Popover } from "./popover.tsx";
-import { pictures, Widget_export } from "./widget_export.tsx";
+import { Export_button, pictures } from "./widget_export.tsx";
 
 export function Subtab_contact_map({ project }: { project: Project.t }) {
 	useEffect(() => State_analysis.follow_contact_map(project), [project]);
@@ -56,19 +55,11 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 					</label>
 				)}
 				<span class="rest" />
-				<Popover name="Export…" disabled={is_empty}>
-					{() => (
-						<div class="row">
-							<Widget_export
-								name={`${project.id}-contacts`}
-								disabled={is_empty}
-								formats={pictures(() =>
-									panel.current?.querySelector("figure > svg"),
-								)}
-							/>
-						</div>
-					)}
-				</Popover>
+				<Export_button
+					name={`${project.id}-contacts`}
+					disabled={is_empty}
+					formats={pictures(() => panel.current?.querySelector("figure > svg"))}
+				/>
 			</div>
 			<Last_model
 				project={project}

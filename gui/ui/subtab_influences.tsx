@@ -9,8 +9,7 @@ import * as Arrow_keys from "./arrow_keys.ts";
 import * as Downloads from "./downloads.ts";
 import { Icon } from "./icon.tsx";
 import { Last_model } from "./last_model.tsx";
-import { Popover } from "./popover.tsx";
-import { Widget_export } from "./widget_export.tsx";
+import { Export_button } from "./widget_export.tsx";
 
 export function Subtab_influences({ project }: { project: Project.t }) {
 	useEffect(() => State_influences.follow(project), [project]);
@@ -21,6 +20,12 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 	};
 	const is_empty = State_analysis.nodes(project).length === 0;
 	const origin = State_influences.origin(project);
+	const finding = project.influences.value;
+	// Until the influences of the next one are known, those of the last one keep their title.
+	const titled =
+		origin && finding.answer?.kind === "Ok"
+			? finding.answer.value.origin
+			: origin;
 	/** Who goes on with the keyboard comes to what belongs to the new origin. */
 	const go_to = (node: Public_data.node, is_by_key: boolean): void => {
 		State_influences.go_to(project, node, is_by_key);
@@ -45,26 +50,20 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 					Follow the cursor
 				</label>
 				<span class="rest" />
-				<Popover name="Export…" disabled={is_empty}>
-					{() => (
-						<div class="row">
-							<Widget_export
-								name={`${project.id}-influences`}
-								disabled={is_empty}
-								formats={[
-									{
-										suffix: "json",
-										save: async (file) => {
-											const map = await State_influences.whole_map(project);
-											if (map !== undefined)
-												Downloads.save_file([map], "application/json", file);
-										},
-									},
-								]}
-							/>
-						</div>
-					)}
-				</Popover>
+				<Export_button
+					name={`${project.id}-influences`}
+					disabled={is_empty}
+					formats={[
+						{
+							suffix: "json",
+							save: async (file) => {
+								const map = await State_influences.whole_map(project);
+								if (map !== undefined)
+									Downloads.save_file([map], "application/json", file);
+							},
+						},
+					]}
+				/>
 			</div>
 			<div class="row">
 				{(["first", "previous", "next"] as const).map((step) => (
@@ -74,21 +73,23 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 						class="quiet"
 						aria-label={`${step[0].toUpperCase()}${step.slice(1)} rule or variable`}
 						disabled={is_empty}
-						onClick={() => {
-							const node = State_influences.neighbour(project, step);
-							if (node) State_influences.go_to(project, node, true);
-						}}
+						onClick={() => State_influences.step(project, step)}
 					>
 						<Icon shape={step} />
 					</button>
 				))}
-				<h2 class="cut" tabIndex={-1} ref={title}>
-					{origin && <Name node={origin} />}
+				<h2
+					class="rest cut"
+					title={titled && whole_name(titled)}
+					tabIndex={-1}
+					ref={title}
+				>
+					{titled && <Name node={titled} />}
 				</h2>
 			</div>
 			<Last_model
 				project={project}
-				finding={project.influences.value}
+				finding={finding}
 				empty={
 					is_empty
 						? "What rules do to each other is listed here, once there is a model without mistakes that has some."
@@ -102,6 +103,12 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 		</div>
 	);
 }
+
+/** For those who can't see all of it. */
+const whole_name = (node: Public_data.node): string =>
+	node.kind === "rule"
+		? `${node.rule.label} ${node.rule.ast}`
+		: node.variable.label;
 
 /** In one line: its name, and as much of what it does as has room. */
 function Name({ node }: { node: Public_data.node }) {
@@ -190,6 +197,7 @@ const List = ({
 				<button
 					type="button"
 					class="bare"
+					title={whole_name(node)}
 					tabIndex={i === 0 ? 0 : -1}
 					// A key presses it without a place.
 					onClick={({ detail }) => go_to(node, detail === 0)}
