@@ -225,7 +225,7 @@ function Drawing({
 											pointed.value = { place: name };
 										}}
 									>
-										<path class="sector" d={site.sector} />
+										<path data-screen-only class="sector" d={site.sector} />
 										<Text text={site} em={em} />
 									</Drawn_button>
 								);
