@@ -89,7 +89,8 @@ export type text = {
 
 export type arc = {
 	readonly path: string;
-	readonly name: text;
+	/** The name. */
+	readonly text: text;
 	/** A line to the name, if that stands beside the ring. */
 	readonly leader: string;
 	readonly is_left: boolean;
@@ -102,6 +103,7 @@ export type site_name = end &
 		/** The middle of the name. */
 		readonly x: number;
 		readonly y: number;
+		readonly is_left: boolean;
 	};
 
 export type t = {
@@ -242,7 +244,7 @@ function inside(
 	const { x, y } = Ring.point(angle, radius);
 	const turn = is_short ? 0 : y > 0 ? angle + Math.PI : angle;
 	return {
-		name: {
+		text: {
 			text,
 			transform: `translate(${x} ${y}) rotate(${degrees(turn)})`,
 			anchor: "middle",
@@ -258,7 +260,7 @@ const beside = (
 	sheet: Sheet.t,
 ): readonly Omit<arc, "path">[] =>
 	Ring.names(arcs, radius, sheet).map(({ name, leader, is_left }) => ({
-		name: {
+		text: {
 			text: name.text,
 			transform: `translate(${name.x} ${name.y - baseline * sheet.em})`,
 			anchor: is_left ? "end" : "start",
@@ -333,7 +335,14 @@ function site_names(
 		({ agent, site, text, at, width, depth, middle }): site_name => {
 			const end = edge - (is_level ? depth : deepest) - em / 4;
 			ends[agent][site] = end;
-			const name = { agent, site, text, sector: String(sector({ at, end })) };
+			const is_left = at > Math.PI;
+			const name = {
+				agent,
+				site,
+				text,
+				is_left,
+				sector: String(sector({ at, end })),
+			};
 			if (is_level)
 				return {
 					...name,
@@ -342,7 +351,6 @@ function site_names(
 					anchor: "middle",
 				};
 			const { x, y } = Ring.point(at, edge);
-			const is_left = at > Math.PI;
 			const turn = degrees(at) + (is_left ? 90 : -90);
 			return {
 				...name,
@@ -354,3 +362,56 @@ function site_names(
 	);
 	return { sites, ends };
 }
+
+/** `{u p}`, as in a model. */
+export const states_text = ({ states }: site): string =>
+	states.length > 0 ? `{${states.join(" ")}}` : "";
+
+type label = end & {
+	readonly text: string;
+	/** Its middle. */
+	readonly x: number;
+	readonly y: number;
+	readonly width: number;
+	readonly height: number;
+};
+
+/**
+ * These sites with their states, in letters that can be read however small their names are.
+ * Each stands as near to its site as the others on the same side allow.
+ */
+export const written_states = (
+	agents: readonly agent[],
+	sites: readonly site_name[],
+	{ width: room, height: most, em, width_of }: Sheet.t,
+): readonly label[] =>
+	[false, true].flatMap((is_left) => {
+		const height = 1.5 * em;
+		const side = sites.filter((site) => site.is_left === is_left);
+		const places = Label_places.apart(
+			side.map(({ y }) => y),
+			height,
+			(height - most) / 2,
+			(most - height) / 2,
+		);
+		return side.map(({ agent, site, x }, i) => {
+			const known = agents[agent].sites[site];
+			const text = Label_places.shortened(
+				Label_places.shortened(known.name, room / 3, width_of) +
+					states_text(known),
+				room - 2 * em,
+				width_of,
+			);
+			const width = width_of(text) + em;
+			const farthest = (room - width) / 2;
+			return {
+				agent,
+				site,
+				text,
+				x: Math.max(-farthest, Math.min(farthest, x)),
+				y: places[i],
+				width,
+				height,
+			};
+		});
+	});

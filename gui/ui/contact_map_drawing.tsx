@@ -10,12 +10,12 @@ import {
 } from "@preact/signals";
 import { useMemo, useRef } from "preact/hooks";
 import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
-import * as Label_places from "../../core/drawing/label_places.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
 import type * as Project from "../state/project.ts";
 import * as Camera from "./camera.ts";
 import * as Colours from "./colours.ts";
 import { Drawn_button } from "./drawn_button.tsx";
+import { Drawn_label } from "./drawn_label.tsx";
 import { Figure } from "./figure.tsx";
 import { Tip } from "./tip.tsx";
 
@@ -55,20 +55,6 @@ const bond_name = (
 	{ from, to }: Contact_map_layout.bond,
 ): string => `${end_name(agents, from)} – ${end_name(agents, to)}`;
 
-const places = (agents: agents, layout: Contact_map_layout.t): place[] => [
-	...layout.arcs.map(({ is_left }, agent) => ({
-		name: agents[agent].name,
-		agent,
-		is_left,
-	})),
-	...layout.sites.map(({ agent, site, x }) => ({
-		name: end_name(agents, { agent, site }),
-		agent,
-		site,
-		is_left: x < 0,
-	})),
-];
-
 const is_in = (
 	{ agent, site }: Contact_map_layout.end,
 	places: readonly place[],
@@ -102,7 +88,17 @@ function Drawing({
 			name: bond_name(agents, bond),
 		}));
 		const cycles = Contact_map_layout.in_cycles(bonds);
-		return { ...layout, bonds, cycles, places: places(agents, layout) };
+		const arcs = layout.arcs.map((arc, agent) => ({
+			...arc,
+			agent,
+			name: agents[agent].name,
+		}));
+		const sites = layout.sites.map((site) => ({
+			...site,
+			name: end_name(agents, site),
+		}));
+		const places: readonly place[] = [...arcs, ...sites];
+		return { arcs, sites, bonds, cycles, places };
 	}, [agents, sheet]);
 	const box = useMemo(
 		() => ({ x: -width / 2, y: -height / 2, width, height }),
@@ -209,7 +205,7 @@ function Drawing({
 						)}
 						<g>
 							{layout.sites.map((site, i) => {
-								const name = end_name(agents, site);
+								const { name } = site;
 								const is_met = met.has(name) || is_in(site, looked_at);
 								const is_idle =
 									agents[site.agent].sites[site.site].partners.length === 0;
@@ -232,34 +228,38 @@ function Drawing({
 							})}
 						</g>
 						<g>
-							{layout.arcs.map(({ path, leader, name: text }, i) => {
-								const { name } = agents[i];
-								return (
-									<Drawn_button
-										key={name}
-										name={name}
-										class={look("arc kind", near.has(i))}
-										is_first={i === 0}
-										is_pressed={kept_places.value.has(name)}
-										press={() => press(kept_places, name)}
-										point_at={() => {
-											pointed.value = { place: name };
-										}}
-									>
-										<path style={{ color: Colours.agent(name) }} d={path} />
-										{leader && <path class="leader" d={leader} />}
-										{text.text && <Text text={text} em={em} />}
-									</Drawn_button>
-								);
-							})}
+							{layout.arcs.map(({ name, path, leader, text }, i) => (
+								<Drawn_button
+									key={name}
+									name={name}
+									class={look("arc kind", near.has(i))}
+									is_first={i === 0}
+									is_pressed={kept_places.value.has(name)}
+									press={() => press(kept_places, name)}
+									point_at={() => {
+										pointed.value = { place: name };
+									}}
+								>
+									<path style={{ color: Colours.agent(name) }} d={path} />
+									{leader && <path class="leader" d={leader} />}
+									{text.text && <Text text={text} em={em} />}
+								</Drawn_button>
+							))}
 						</g>
-						<States
-							agents={agents}
-							sites={layout.sites.filter((site) =>
-								kept_places.value.has(end_name(agents, site)),
-							)}
-							sheet={sheet}
-						/>
+						<g class="details">
+							{Contact_map_layout.written_states(
+								agents,
+								layout.sites.filter(({ name }) => kept_places.value.has(name)),
+								sheet,
+							).map(({ agent, site, ...label }) => (
+								<g
+									key={`${agent} ${site}`}
+									style={{ color: Colours.agent(agents[agent].name) }}
+								>
+									<Drawn_label {...label} em={em} />
+								</g>
+							))}
+						</g>
 					</g>
 				</g>
 			</svg>
@@ -296,60 +296,6 @@ const Text = ({
 	</text>
 );
 
-/** The states of these sites, in letters that can be read however small their names are. */
-function States({
-	agents,
-	sites,
-	sheet: { width: room, height: most, em, width_of },
-}: {
-	agents: agents;
-	sites: readonly Contact_map_layout.site_name[];
-	sheet: Sheet.t;
-}) {
-	const height = 1.5 * em;
-	return [false, true].map((is_left) => {
-		const side = sites.filter(({ x }) => x < 0 === is_left);
-		const places = Label_places.apart(
-			side.map(({ y }) => y),
-			height,
-			(height - most) / 2,
-			(most - height) / 2,
-		);
-		return side.map(({ agent, site, x }, i) => {
-			const { name, states } = agents[agent].sites[site];
-			const text = Label_places.shortened(
-				Label_places.shortened(name, room / 3, width_of) + states_text(states),
-				room - 2 * em,
-				width_of,
-			);
-			const width = width_of(text) + em;
-			const farthest = (room - width) / 2;
-			const at = Math.max(-farthest, Math.min(farthest, x));
-			return (
-				<g
-					key={`${agent} ${site}`}
-					class="details"
-					style={{ color: Colours.agent(agents[agent].name) }}
-					transform={`translate(${at} ${places[i]})`}
-				>
-					<rect
-						x={-width / 2}
-						y={-height / 2}
-						width={width}
-						height={height}
-						rx={height / 2}
-					/>
-					<text y={Contact_map_layout.baseline * em}>{text}</text>
-				</g>
-			);
-		});
-	});
-}
-
-/** `{u p}`, as in a model. */
-const states_text = (states: readonly string[]): string =>
-	states.length > 0 ? `{${states.join(" ")}}` : "";
-
 /** Is there only for those who have come nearer. */
 const Reset = ({ camera: { transform, reset } }: { camera: Camera.t }) =>
 	transform.value.k > 1 && (
@@ -385,7 +331,7 @@ function Contact_tip({
 			{sites.slice(0, most_lines).map((site) => (
 				<span key={site.name} class="code">
 					{site.name}
-					{states_text(site.states)}
+					{Contact_map_layout.states_text(site)}
 					{site.partners.length > 0 &&
 						`[${site.partners.map((end) => end_name(agents, end)).join(" ")}]`}
 				</span>
