@@ -15,7 +15,7 @@ const mark = "'mark' A(x[_], s{u/p}) @ 1\n";
 const marked = "%obs: 'marked' |A(s{p})|\n";
 const model = declared + bind + mark + marked;
 
-test("what the cursor stands on is looked at, wherever it moves in the model", async () => {
+async function open_project() {
 	const { project, State_file, State_influences, Project_tools } =
 		await open_page({ manager: () => Runtime_web_workers.embedded(turn) });
 	const [file] = project.files.value;
@@ -23,6 +23,12 @@ test("what the cursor stands on is looked at, wherever it moves in the model", a
 		State_file.set_content(project, file, text);
 		return Project_tools.compile(project);
 	};
+	return { project, file, write, State_file, State_influences };
+}
+
+test("what the cursor stands on is looked at, wherever it moves in the model", async () => {
+	const { project, file, write, State_file, State_influences } =
+		await open_project();
 	const origin = () => {
 		const node = State_influences.origin(project);
 		return node && State_influences.name_of(node);
@@ -59,6 +65,21 @@ test("what the cursor stands on is looked at, wherever it moves in the model", a
 	await expect.poll(() => project.nodes.value.is_awaited).toBe(false);
 	expect(origin()).toBe("mark");
 	await expect.poll(helped).toEqual(["marked"]);
+});
+
+test("one comes to every rule and back to the first, though two do the same", async () => {
+	const { project, write, State_influences } = await open_project();
+	const twice = "A(s{u/p}) @ 1\n";
+	State_influences.follow(project);
+	await write(declared + twice + twice + marked);
+	await expect.poll(() => project.nodes.value.answer?.kind).toBe("Ok");
+	const lines = (["first", "next", "next", "next", "previous"] as const).map(
+		(step) => {
+			State_influences.step(project, step);
+			return project.to_select.value?.range.from.line;
+		},
+	);
+	expect(lines).toEqual([4, 5, 6, 4, 6]);
 });
 
 const { open } = browser();

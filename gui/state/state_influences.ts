@@ -29,6 +29,7 @@ export function origin(project: Project.t): node | undefined {
 	const { origin } = project.influence_view.value;
 	if (origin === undefined) return;
 	const nodes = State_analysis.nodes(project).map(Loc.value);
+	if (nodes.includes(origin)) return origin;
 	return (
 		nodes.find(
 			(node) => node.kind === origin.kind && name_of(node) === name_of(origin),
@@ -39,10 +40,20 @@ export function origin(project: Project.t): node | undefined {
 /** Asks for the influences that touch the origin, until the answer is called. */
 export function follow(project: Project.t): () => void {
 	const accuracy = computed(() => project.influence_view.value.accuracy);
+	const is_at_cursor = computed(
+		() => project.influence_view.value.is_at_cursor,
+	);
 	const present = computed(() => origin(project));
 	const ends = [
 		State_analysis.follow_nodes(project),
-		effect(() => look_at_cursor(project)),
+		effect(() => {
+			const file = project.current_file.value;
+			const cursor = file?.cursor.value;
+			// Each text that is read brings new ones, and with them it is time to look again.
+			const { is_awaited } = project.nodes.value;
+			if (is_at_cursor.value && file && cursor && !is_awaited)
+				untracked(() => look_at(project, file.name, cursor));
+		}),
 		State_analysis.follow(project, project.influences, () => {
 			const chosen = accuracy.value;
 			const node = present.value;
@@ -63,17 +74,26 @@ export function follow(project: Project.t): () => void {
 	};
 }
 
-function look_at_cursor(project: Project.t): void {
-	const file = project.current_file.value;
-	const is_settled =
+/** The influences, or why nobody knows them: without rules and variables there are none. */
+export function finding(
+	project: Project.t,
+): Project.finding<Public_data.local_influence_map> {
+	const nodes = project.nodes.value;
+	const influences = project.influences.value;
+	return {
+		answer: nodes.answer?.kind === "Error" ? nodes.answer : influences.answer,
+		is_awaited: nodes.is_awaited || influences.is_awaited,
+	};
+}
+
+function look_at(project: Project.t, file: string, cursor: Loc.position): void {
+	const is_about_to_move = project.to_select.value !== undefined;
+	if (
 		project.is_read.value &&
 		!State_error.has_mistakes(project) &&
-		!project.nodes.value.is_awaited &&
-		project.to_select.value === undefined;
-	if (!project.influence_view.value.is_at_cursor || !is_settled || !file)
-		return;
-	const cursor = file.cursor.value;
-	untracked(() => set_origin(project, node_at(project, file.name, cursor)));
+		!is_about_to_move
+	)
+		set_origin(project, node_at(project, file, cursor));
 }
 
 /** Both directions of a rule stand at one place: the one that is looked at stays. */

@@ -20,7 +20,7 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 	};
 	const is_empty = State_analysis.nodes(project).length === 0;
 	const origin = State_influences.origin(project);
-	const finding = project.influences.value;
+	const finding = State_influences.finding(project);
 	// Until the influences of the next one are known, those of the last one keep their title.
 	const titled =
 		origin && finding.answer?.kind === "Ok"
