@@ -1,11 +1,17 @@
 /** Small patterns, written for people. */
 import type * as Public_data from "../../api/public_data.ts";
+import * as Marks from "../../dataStructures/marks.ts";
 import * as Handler from "./handler.ts";
 
-/** What is said of a site: one of its values, the number of a bond, or that it exists. */
+/**
+ * What is said of a site: one of its values, the number of a bond, that it has some partner
+ * or any value, or that it exists.
+ */
 export type said =
 	| { readonly kind: "Value"; readonly value: number }
 	| { readonly kind: "Bond"; readonly bond: number }
+	| { readonly kind: "Bound" }
+	| { readonly kind: "Anything" }
 	| { readonly kind: "Nothing" }
 	| {
 			readonly kind: "Range";
@@ -33,6 +39,18 @@ export function agent(
 	};
 }
 
+/** An agent whose sites have these values. */
+export const with_values = (
+	handler: Handler.t,
+	type: number,
+	values: readonly (readonly [site: number, value: number])[],
+): Public_data.agent =>
+	agent(
+		handler,
+		type,
+		values.map(([site, one]) => [site, value(one)]),
+	);
+
 const unknown: Public_data.site_state = {
 	prop: undefined,
 	bind: undefined,
@@ -53,6 +71,11 @@ function state(
 		return { counter: { inf: finite(said.from), sup: finite(said.to) } };
 	}
 	const one = handler.sites[site];
+	if (said.kind === "Bound") return { bind: { kind: "Bound_to_unknown" } };
+	if (said.kind === "Anything")
+		return one.kind === "States"
+			? { prop: Marks.any_state }
+			: { bind: { kind: "Wildcard" } };
 	if (one.kind === "States") return { prop: one.states[said.value] };
 	if (said.value === Handler.free) return { bind: { kind: "Free" } };
 	const partner =
@@ -71,3 +94,5 @@ export const value = (value: number): said => ({ kind: "Value", value });
 export const bond = (bond: number): said => ({ kind: "Bond", bond });
 
 export const nothing: said = { kind: "Nothing" };
+
+export const anything: said = { kind: "Anything" };

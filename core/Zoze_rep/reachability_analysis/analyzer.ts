@@ -204,9 +204,9 @@ function step_name({ complex, steps }: t, step: number): string {
 	if (mixture < initial.length) return `initial mixture ${mixture + 1}`;
 	const [{ type, left }] = steps[step].change.agents;
 	const sites = [...(left ?? [])].map(
-		([site, { from }]) => [site, Site_graphs.value(from)] as const,
+		([site, { from }]) => [site, from] as const,
 	);
-	const freed = Site_graphs.agent(handler, type, sites);
+	const freed = Site_graphs.with_values(handler, type, sites);
 	return `${Public_data.print_site_graph([freed])} set free`;
 }
 
