@@ -5,7 +5,7 @@ import * as Model_text from "../core/grammar/model_text.ts";
 import * as Export from "../core/Zoze_rep/export/export.ts";
 import * as Settings from "../core/Zoze_rep/reachability_analysis/settings.ts";
 import * as All_states from "./all_states.ts";
-import { analyser } from "./analyser.ts";
+import { analysed, analyser } from "./analyser.ts";
 import { compile } from "./compile.ts";
 import { small_model } from "./small_models.ts";
 
@@ -307,11 +307,6 @@ test("an analysis that looks at less claims less, and is right as well", () => {
 });
 
 test("each setting has a rule that only it finds dead", () => {
-	const dead = (model: string, settings: Settings.t): string => {
-		compile(model);
-		const { ast } = Model_text.read([{ name: "model", text: model }]);
-		return names(Export.create(() => ast, settings).results.get_dead_rules());
-	};
 	const across = `%agent: K(s, a{r g})
 		%agent: S(k, x{r g})
 		'rr' K(s[./1], a{r}), S(k[./1], x{r}) @ 1
@@ -362,12 +357,11 @@ test("each setting has a rule that only it finds dead", () => {
 		[marks, whole, "three"],
 		[marks, { ...whole, counters: "oct" }, ""],
 	];
-	for (const [model, settings, expected] of cases)
-		expect([model, settings, dead(model, settings)]).toEqual([
-			model,
-			settings,
-			expected,
-		]);
+	for (const [model, settings, expected] of cases) {
+		const { results } = analysed(model, settings);
+		const dead = names(results.get_dead_rules());
+		expect([model, settings, dead]).toEqual([model, settings, expected]);
+	}
 });
 
 test("steps that nothing leads back from", () => {

@@ -2,6 +2,7 @@
 import * as Public_data from "../../api/public_data.ts";
 import type * as Graph_loggers_sig from "../../logging/graph_loggers_sig.ts";
 import * as Views_bdu from "../abstract_domains/views_bdu.ts";
+import * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Transition_system from "../reachability_analysis/transition_system.ts";
@@ -58,7 +59,7 @@ function graph(
 	const label = (cause: number): Graph_loggers_sig.directives => {
 		if (!show_rule_names) return {};
 		const rule = rules[cause];
-		return { label: rule ? rule.label || rule.text : "initial mixture" };
+		return { label: rule ? Cctolva_sig.name_of_rule(rule) : "initial mixture" };
 	};
 	const state = (node: number) => `state ${node}`;
 	const beginning = (node: number) => `beginning ${node}`;

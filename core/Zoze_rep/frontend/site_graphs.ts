@@ -1,6 +1,7 @@
 /** Small patterns, written for people. */
 import type * as Public_data from "../../api/public_data.ts";
 import * as Marks from "../../dataStructures/marks.ts";
+import type * as Cctolva_sig from "./cctolva_sig.ts";
 import * as Handler from "./handler.ts";
 
 /**
@@ -51,6 +52,25 @@ export const with_values = (
 		values.map(([site, one]) => [site, value(one)]),
 	);
 
+/** An agent as one side of a rule has it. */
+export const with_side = (
+	handler: Handler.t,
+	type: number,
+	side: Cctolva_sig.side,
+): Public_data.agent =>
+	agent(
+		handler,
+		type,
+		[...side].map(([site, { from, to }]) => [
+			site,
+			handler.sites[site].kind === "Counter"
+				? { kind: "Range", from, to }
+				: from === to
+					? value(from)
+					: { kind: "Bound" },
+		]),
+	);
+
 const unknown: Public_data.site_state = {
 	prop: undefined,
 	bind: undefined,
@@ -73,9 +93,18 @@ function state(
 	const one = handler.sites[site];
 	if (said.kind === "Bound") return { bind: { kind: "Bound_to_unknown" } };
 	if (said.kind === "Anything")
-		return one.kind === "States"
-			? { prop: Marks.any_state }
-			: { bind: { kind: "Wildcard" } };
+		switch (one.kind) {
+			case "States":
+				return { prop: Marks.any_state };
+			case "Bonds":
+				return { bind: { kind: "Wildcard" } };
+			case "Counter":
+				return state(handler, site, {
+					kind: "Range",
+					from: one.min,
+					to: one.max,
+				});
+		}
 	if (one.kind === "States") return { prop: one.states[said.value] };
 	if (said.value === Handler.free) return { bind: { kind: "Free" } };
 	const partner =

@@ -69,6 +69,7 @@ export function all(
 	return groups.flatMap((group, i) => {
 		const own = deeds.get(i) ?? [];
 		const is_shown =
+			group.length > 0 &&
 			own.some(({ kind }) => kind === "Change") &&
 			!groups.some((other, j) => is_part(group, other, j < i));
 		return is_shown
