@@ -8,8 +8,7 @@ import * as Model_text from "../core/grammar/model_text.ts";
 import * as Requests from "../core/Zoze_rep/export/requests.ts";
 import * as All_states from "./all_states.ts";
 import { analyser } from "./analyser.ts";
-import { compile } from "./compile.ts";
-import { small_model } from "./small_models.ts";
+import { small_models } from "./small_models.ts";
 
 const accuracies = ["low", "medium", "high", "full"] as const;
 
@@ -163,17 +162,9 @@ test("higher accuracy leaves out what can't happen, and nothing else", () => {
 
 test("no influence that happens is missing, at any accuracy", () => {
 	let happened = 0;
-	for (let seed = 0; seed < 150; seed++) {
-		const text = small_model(seed, seed % 3 === 0);
-		try {
-			compile(text);
-		} catch {
-			continue;
-		}
-		const { ast } = Model_text.read([{ name: "model", text }]);
+	for (const { text, ast, results } of small_models(150)) {
 		const influences = All_states.influences(ast);
 		happened += influences.size;
-		const results = analyser(text);
 		const missing = accuracies.map((accuracy) => {
 			const { nodes, wakeup, inhibition } = whole_map(results, accuracy);
 			const rules = nodes.filter(({ kind }) => kind === "rule").length;

@@ -3,6 +3,9 @@
  * language has. Some are refused by the compiler.
  */
 import * as Random_state from "../core/dataStructures/random_state.ts";
+import * as Model_text from "../core/grammar/model_text.ts";
+import { analyser } from "./analyser.ts";
+import { compile } from "./compile.ts";
 
 /** One site of an agent in a rule. */
 type site = {
@@ -20,7 +23,21 @@ type agent = {
 	readonly counter: string;
 };
 
-export function small_model(seed: number, with_counters = false): string {
+/** Those that compile, with what the analyser says of them. */
+export function* small_models(seeds: number) {
+	for (let seed = 0; seed < seeds; seed++) {
+		const text = small_model(seed, seed % 3 === 0);
+		try {
+			compile(text);
+		} catch {
+			continue;
+		}
+		const { ast } = Model_text.read([{ name: "model", text }]);
+		yield { text, ast, results: analyser(text) };
+	}
+}
+
+function small_model(seed: number, with_counters = false): string {
 	const state = Random_state.make(seed);
 	const below = (bound: number) => Random_state.int(state, bound);
 	const one_of = <T>(values: readonly T[]) => values[below(values.length)];

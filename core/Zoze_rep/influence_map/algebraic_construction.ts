@@ -105,8 +105,9 @@ function asked_agents(
 }
 
 /**
- * The agents that the rule finds, with whatever is asked of them and held before the event.
- * Of a partner that one of them loses, only the kind is known: it may be another one of them.
+ * The agents that the rule finds, with whatever is asked of them and was so before the event:
+ * not what the rule writes, nor that a site is free if the rule may have set it free. Of a
+ * partner that one of them loses, only the kind is known: it may be another one of them.
  */
 function rule_agents(
 	{ side, touched, test, site, before }: Influence_map.influence,
