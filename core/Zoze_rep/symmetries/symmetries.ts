@@ -1,0 +1,138 @@
+/**
+ * Finds the sites that nothing tells apart. Two sites are exchangeable if the model goes on
+ * in the same way, at the same rates, after they have changed places in any one agent. That
+ * is so if each rule happens as often as what the exchange makes of it.
+ */
+import type * as LDuvov_compiler from "../../compiler/lDuvov_compiler.ts";
+import * as List_util from "../../dataStructures/list_util.ts";
+import type * as User_graph from "../../site_graphs/user_graph.ts";
+import * as LDuvov_group_action from "./lDuvov_group_action.ts";
+import type * as Symmetries_sig from "./symmetries_sig.ts";
+import * as Symmetry_interface from "./symmetry_interface.ts";
+
+/** For each agent type that the map has, in the order of their declarations. */
+export function detect_symmetries(
+	compiled: LDuvov_compiler.compiled,
+	contact_map: User_graph.connected_component,
+	rate_convention: Symmetry_interface.rate_convention = 0,
+): readonly Symmetries_sig.site_partition[] {
+	const things = Symmetry_interface.read(compiled, rate_convention);
+	const speaking = by_site(things);
+	const nodes = new Map(
+		contact_map.flat().map((node) => [node?.node_type, node?.node_sites]),
+	);
+	return compiled.scope.signatures.agents.decls.flatMap(
+		([agent, { decls }], agent_type) => {
+			const node = nodes.get(agent);
+			if (node === undefined) return [];
+			const ranges = new Map(
+				node.map(({ site_name, site_type }) => [site_name, range(site_type)]),
+			);
+			const classes = (states: boolean, bonds: boolean) =>
+				partition(
+					decls.map(([name]) => {
+						const { states: all_states = "", partners = "" } =
+							ranges.get(name) ?? {};
+						return (states ? all_states : "") + (bonds ? partners : "");
+					}),
+					(...sites) =>
+						is_exchangeable(things, speaking, {
+							agent_type,
+							sites,
+							states,
+							bonds,
+						}),
+				).map((sites) => sites.map((site) => decls[site][0]));
+			return [
+				{
+					agent,
+					over_binding_states: classes(false, true),
+					over_internal_states: classes(true, false),
+					over_full_states: classes(true, true),
+				},
+			];
+		},
+	);
+}
+
+/** What a site may be, as texts that are the same for sites that may be the same. */
+function range(site: User_graph.cc_site["site_type"]): {
+	readonly states?: string;
+	readonly partners?: string;
+} {
+	if (site.kind === "Counter") return {};
+	const { port_states = [], port_links } = site.port;
+	return {
+		states: port_states
+			.map((state) => `{${state}}`)
+			.sort()
+			.join(""),
+		partners:
+			port_links.kind === "Links"
+				? port_links.targets.map(String).sort().join(" ")
+				: "",
+	};
+}
+
+/** Each site joins the first class whose first site it can be exchanged with. */
+function partition(
+	ranges: readonly string[],
+	are_exchangeable: (one: number, other: number) => boolean,
+): readonly (readonly number[])[] {
+	const classes: number[][] = [];
+	ranges.forEach((range, site) => {
+		if (range === "") return;
+		const joined = classes.find(
+			([first]) => ranges[first] === range && are_exchangeable(first, site),
+		);
+		if (joined) joined.push(site);
+		else classes.push([site]);
+	});
+	return classes.filter(({ length }) => length > 1);
+}
+
+/**
+ * One exchange at a time is enough: what it makes of a thing is there as well, if it weighs
+ * anything, and is looked at itself.
+ */
+function is_exchangeable(
+	things: Symmetry_interface.t,
+	speaking: speaking,
+	exchange: LDuvov_group_action.exchange,
+): boolean {
+	const { agent_type, sites } = exchange;
+	const concerned = new Set(
+		sites.flatMap((site) => speaking.get(place(agent_type, site)) ?? []),
+	);
+	for (const { kind, agents, weight } of concerned)
+		for (const image of LDuvov_group_action.images(agents, exchange))
+			if (Symmetry_interface.weight(things, kind, image) !== weight)
+				return false;
+	return true;
+}
+
+/** The things that say something of a site. */
+type speaking = ReadonlyMap<string, readonly Symmetry_interface.thing[]>;
+
+const place = (agent_type: number, site: number) => `${agent_type}.${site}`;
+
+function by_site(things: Symmetry_interface.t): speaking {
+	const speaking = new Map<string, Symmetry_interface.thing[]>();
+	for (const thing of things.values()) {
+		const places = new Set<string>();
+		for (const { type, states, ports } of thing.agents)
+			ports.forEach(({ link: [link], switching }, site) => {
+				if (
+					states[site] !== undefined ||
+					link.kind !== "ANY" ||
+					switching.kind === "Freed" ||
+					switching.kind === "Linked"
+				)
+					places.add(place(type, site));
+				if (link.kind === "Bond_type")
+					places.add(place(link.agent_type, link.site));
+			});
+		for (const place of places) List_util.add_to_group(speaking, place, thing);
+	}
+	return speaking;
+}
