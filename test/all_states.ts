@@ -7,7 +7,7 @@ import * as Arrow_notation from "../core/compiler/arrow_notation.ts";
 import * as Rule_compiler from "../core/compiler/rule_compiler.ts";
 import type * as Ast from "../core/grammar/ast.ts";
 
-type agent = {
+export type agent = {
 	readonly type: string;
 	readonly states: Map<string, string>;
 	/** By site: the partner's place and site. */
@@ -53,26 +53,37 @@ export function explore(
 	let is_complete = true;
 	for (const state of waiting) {
 		visit(state);
-		rules.forEach((rule, id) => {
-			for (const places of embeddings(rule.pattern, state)) {
-				applied.add(id);
-				const { next, origins } = apply(compil, rule, state, places);
-				visit_event(id, state, next, origins);
-				const text = key(next);
-				if (seen.has(text)) continue;
-				if (next.length > most_agents || seen.size > most_states) {
-					is_complete = false;
-					continue;
-				}
-				seen.add(text);
-				waiting.push(next);
+		for (const { rule, next, origins } of events(compil, rules, state)) {
+			applied.add(rule);
+			visit_event(rule, state, next, origins);
+			const text = key(next);
+			if (seen.has(text)) continue;
+			if (next.length > most_agents || seen.size > most_states) {
+				is_complete = false;
+				continue;
 			}
-		});
+			seen.add(text);
+			waiting.push(next);
+		}
 	}
 	return { applied, is_complete };
 }
 
-function all_rules(compil: Ast.parsing_compil): readonly rule[] {
+/** All that may happen next, once for each way to find the agents of a rule. */
+export const events = (
+	compil: Ast.parsing_compil,
+	rules: readonly rule[],
+	state: state,
+) =>
+	rules.flatMap((rule, id) =>
+		embeddings(rule.pattern, state).map((places) => ({
+			rule: id,
+			...apply(compil, rule, state, places),
+		})),
+	);
+
+/** Those of the text, then those of its interventions. */
+export function all_rules(compil: Ast.parsing_compil): readonly rule[] {
 	const written = [
 		...compil.rules.map(({ rule: [rule] }) => rule),
 		...compil.perturbations.flatMap(([{ effect }]) =>
@@ -347,7 +358,7 @@ function declared_counter(
 // Equal states
 
 /** The agents in this order. */
-function reordered(state: state, order: readonly number[]): state {
+export function reordered(state: state, order: readonly number[]): state {
 	const places = new Map(order.map((place, i) => [place, i]));
 	return order.map((place) => ({
 		...state[place],

@@ -20,7 +20,22 @@ type agent = {
 	readonly counter: string;
 };
 
-export function small_model(seed: number, with_counters = false): string {
+/** Two sites of an agent give each other their states, their bonds, or both. */
+type exchange = {
+	readonly type: string;
+	readonly sites: readonly [string, string];
+	readonly moved: readonly ("states" | "bonds")[];
+};
+
+/**
+ * With exchanges, the model has each rule and each mixture in all forms that they lead to,
+ * so that often nothing tells the two sites apart.
+ */
+export function small_model(
+	seed: number,
+	with_counters = false,
+	with_exchanges = false,
+): string {
 	const state = Random_state.make(seed);
 	const below = (bound: number) => Random_state.int(state, bound);
 	const one_of = <T>(values: readonly T[]) => values[below(values.length)];
@@ -147,6 +162,19 @@ export function small_model(seed: number, with_counters = false): string {
 		return agents;
 	};
 
+	const exchanges = Array.from(
+		{ length: with_exchanges ? 1 + below(2) : 0 },
+		(): exchange => ({
+			type: one_of(types).name,
+			sites: one_of([
+				["x", "y"],
+				["x", "z"],
+				["y", "z"],
+			]),
+			moved: one_of([["states"], ["bonds"], ["states", "bonds"]]),
+		}),
+	);
+
 	const lines = types.map(({ name, sites, counter }) => {
 		const declared = sites.map(
 			({ name, states }) =>
@@ -157,26 +185,89 @@ export function small_model(seed: number, with_counters = false): string {
 	});
 	const rules = 2 + below(6);
 	for (let rule = 0; rule < rules; rule++) {
-		const agents = mixture(3, ["", "", "", "", "", "", "+", "-"]);
-		const arrow = (arrow: string) =>
-			`'r${rule}' ${print_side(agents, "left")} ${arrow} ${print_side(agents, "right")}`;
+		const written = mixture(3, ["", "", "", "", "", "", "+", "-"]);
 		const way = below(12);
-		lines.push(
-			way === 0
-				? `%mod: alarm 1 do $APPLY 1 ${print(agents)};`
-				: way === 1
-					? `${arrow("<->")} @ 1, 1`
-					: way < 5
-						? `${arrow("->")} @ 1`
-						: `'r${rule}' ${print(agents)} @ 1`,
-		);
+		for (const agents of all_forms(written, exchanges)) {
+			const arrow = (arrow: string) =>
+				`'r${rule}' ${print_side(agents, "left")} ${arrow} ${print_side(agents, "right")}`;
+			lines.push(
+				way === 0
+					? `%mod: alarm 1 do $APPLY 1 ${print(agents)};`
+					: way === 1
+						? `${arrow("<->")} @ 1, 1`
+						: way < 5
+							? `${arrow("->")} @ 1`
+							: `'r${rule}' ${print(agents)} @ 1`,
+			);
+		}
 	}
-	for (let copy = below(2); copy < 3; copy++)
-		lines.push(
-			`%init: ${1 + below(2)} ${print(mixture(2, ["+"])).replaceAll(")+", ")")}`,
-		);
+	for (let copy = below(2); copy < 3; copy++) {
+		const copies = 1 + below(2);
+		for (const agents of all_forms(mixture(2, ["+"]), exchanges))
+			lines.push(`%init: ${copies} ${print(agents).replaceAll(")+", ")")}`);
+	}
 	return `${lines.join("\n")}\n`;
 }
+
+// Exchanges
+
+/** The agents, and all that exchanges make of them, one agent at a time. */
+function all_forms(
+	agents: readonly agent[],
+	exchanges: readonly exchange[],
+): readonly (readonly agent[])[] {
+	const forms = [agents];
+	const seen = new Set([print(agents)]);
+	for (const form of forms)
+		for (const exchange of exchanges)
+			for (const place of agents.keys())
+				for (const image of [
+					exchanged(form, place, exchange),
+					with_exchanged_partner(form, place, exchange),
+				]) {
+					if (!seen.has(print(image))) forms.push(image);
+					seen.add(print(image));
+				}
+	return forms;
+}
+
+const exchanged = (
+	agents: readonly agent[],
+	place: number,
+	{ type, sites: [x, y], moved }: exchange,
+): readonly agent[] =>
+	agents.with(place, {
+		...agents[place],
+		sites: agents[place].sites.map((site) => {
+			const name = site.name === x ? y : site.name === y ? x : site.name;
+			const other =
+				agents[place].type === type
+					? agents[place].sites.find((one) => one.name === name)
+					: site;
+			const { states } = (moved.includes("states") && other) || site;
+			const { left, right } = (moved.includes("bonds") && other) || site;
+			return { name: site.name, states, left, right };
+		}),
+	});
+
+/** What is said of partners that aren't in the list: `x[y.A]`. */
+const with_exchanged_partner = (
+	agents: readonly agent[],
+	place: number,
+	{ type, sites: [x, y], moved }: exchange,
+): readonly agent[] =>
+	agents.with(place, {
+		...agents[place],
+		sites: agents[place].sites.map((site) => {
+			const left =
+				site.left === `${x}.${type}`
+					? `${y}.${type}`
+					: site.left === `${y}.${type}`
+						? `${x}.${type}`
+						: site.left;
+			return moved.includes("bonds") ? { ...site, left } : site;
+		}),
+	});
 
 // As text
 

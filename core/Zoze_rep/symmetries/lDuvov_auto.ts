@@ -103,7 +103,7 @@ function describe(agents: Patterns_extra.t): readonly described[] {
 			bonds.push({ ends, own: ends.push({ agent, site }) - 1 });
 			return "~";
 		};
-		let text = `${type} ${role}`;
+		let text = `; ${type} ${role}`;
 		ports.forEach(({ link: [link], switching }, site) => {
 			const before =
 				link.kind === "Bond"

@@ -35,86 +35,39 @@ export function read(
 	{ scope: { signatures }, model }: LDuvov_compiler.compiled,
 	rate_convention: rate_convention,
 ): t {
-	const found = new Map<
-		string,
-		Omit<thing, "weight"> & { readonly total: Affine_combinations.t }
-	>();
-	const add = (
-		kind: string,
-		agents: Patterns_extra.t,
-		rate?: Affine_combinations.t,
-		divisor = 1n,
-	): void => {
-		const form = LDuvov_auto.cannonic_form(agents);
-		const name = key(kind, form);
-		const { total } = found.get(name) ?? { total: new Map() };
-		found.set(name, { kind, agents, total });
-		const factor = Affine_combinations.fraction(form.sides, divisor);
-		Affine_combinations.sum(
-			total,
-			Affine_combinations.mul_scal(
-				factor,
-				rate ?? Affine_combinations.atom(name),
-			),
-		);
-	};
-
 	const of_mixture = (mixture: LDuvov.rule_mixture) =>
 		Patterns_extra.of_mixture(signatures, mixture);
 	const names: Affine_combinations.names<LDuvov.rule_mixture> = {
 		pattern: (mixture) => LDuvov_auto.cannonic_form(of_mixture(mixture)).text,
 		definition: (variable) => {
+			// Only the compiler's own variables have no place in the text.
 			const [name, definition] = model.variables[variable];
 			return Loc.is_annoted_with_dummy(name) ? definition : undefined;
 		},
 		atoms: new Map(),
 	};
-	const linearise = (expr: Loc.annoted<LDuvov.alg_expr>) =>
+	const sum = (expr: Loc.annoted<LDuvov.alg_expr>) =>
 		Affine_combinations.linearise(names, expr);
-	const token_changes = ({ delta_tokens }: LDuvov.rule): string =>
-		delta_tokens
-			.map(
-				([quantity, token]) =>
-					`${token} ${Affine_combinations.print(linearise(quantity))}`,
-			)
-			.sort()
-			.join();
 
-	for (const {
-		rule: [rule],
-	} of model.rules) {
-		const agents = Patterns_extra.of_rule(signatures, rule);
-		const divisor = looks_the_same(agents, rate_convention);
-		const kind = `rule ${token_changes(rule)}`;
-		const { rate, unary_rate } = rule;
-		if (unary_rate === undefined) {
-			add(kind, agents, linearise(rate), divisor);
-			continue;
-		}
-		const { max_distance } = unary_rate;
-		const distance = max_distance
-			? Affine_combinations.print(linearise(max_distance))
-			: "any";
-		add(`${kind} apart ${distance}`, agents, linearise(rate), divisor);
-		add(
-			`${kind} together ${distance}`,
-			agents,
-			linearise(unary_rate.rate),
-			divisor,
-		);
+	const found: found = new Map();
+	for (const { rule } of model.rules) {
+		const agents = Patterns_extra.of_rule(signatures, rule[0]);
+		const divisor = divide_rule_rate_by(agents, rate_convention);
+		for (const [kind, rate] of all_rates(rule[0], sum))
+			add(found, `rule ${kind}`, agents, sum(rate), divisor);
 	}
 	for (const { quantity, content } of model.init)
 		if (content.kind === "INIT_MIX") {
 			const mixture = Patterns_extra.of_created(signatures, content.mixture[0]);
 			for (const { agents } of LDuvov_auto.groups(mixture))
-				add("initial", agents, linearise(quantity));
+				add(found, "initial", agents, sum(quantity));
 		}
-	for (const mixture of watched(model)) add("pattern", of_mixture(mixture));
-	for (const rule of applied_rules(model))
-		add(
-			`applied ${token_changes(rule)}`,
-			Patterns_extra.of_rule(signatures, rule),
-		);
+	for (const mixture of all_patterns(model))
+		add(found, "pattern", of_mixture(mixture));
+	for (const rule of applied_rules(model)) {
+		const agents = Patterns_extra.of_rule(signatures, rule);
+		add(found, `applied ${token_changes(rule, sum)}`, agents);
+	}
 	return new Map(
 		[...found].map(([name, { total, ...thing }]) => [
 			name,
@@ -123,7 +76,65 @@ export function read(
 	);
 }
 
-function looks_the_same(
+type found = Map<
+	string,
+	Omit<thing, "weight"> & { readonly total: Affine_combinations.t }
+>;
+
+/** It happens at the rate for each way to find its agents. Without a rate it is alone. */
+function add(
+	found: found,
+	kind: string,
+	agents: Patterns_extra.t,
+	rate?: Affine_combinations.t,
+	divisor = 1n,
+): void {
+	const form = LDuvov_auto.cannonic_form(agents);
+	const name = key(kind, form);
+	const { total } = found.get(name) ?? { total: new Map() };
+	found.set(name, { kind, agents, total });
+	Affine_combinations.sum(
+		total,
+		Affine_combinations.mul_scal(
+			Affine_combinations.fraction(form.sides, divisor),
+			rate ?? Affine_combinations.atom(name),
+		),
+	);
+}
+
+// Rules
+
+type sum = (expr: Loc.annoted<LDuvov.alg_expr>) => Affine_combinations.t;
+
+/**
+ * With all but its agents that tells the rule from others. One with a rate of its own for
+ * agents that hang together counts as two.
+ */
+function all_rates(
+	rule: LDuvov.rule,
+	sum: sum,
+): readonly (readonly [kind: string, rate: LDuvov.rule["rate"]])[] {
+	const tokens = token_changes(rule, sum);
+	const { rate, unary_rate } = rule;
+	if (unary_rate === undefined) return [[tokens, rate]];
+	const { max_distance } = unary_rate;
+	const distance = max_distance && Affine_combinations.print(sum(max_distance));
+	return [
+		[`${tokens} apart ${distance}`, rate],
+		[`${tokens} together ${distance}`, unary_rate.rate],
+	];
+}
+
+const token_changes = ({ delta_tokens }: LDuvov.rule, sum: sum): string =>
+	delta_tokens
+		.map(
+			([quantity, token]) =>
+				`${token} ${Affine_combinations.print(sum(quantity))}`,
+		)
+		.sort()
+		.join();
+
+function divide_rule_rate_by(
 	agents: Patterns_extra.t,
 	rate_convention: rate_convention,
 ): bigint {
@@ -144,7 +155,9 @@ const applied_rules = (model: LDuvov_compiler.model): readonly LDuvov.rule[] =>
 	);
 
 /** All that is counted anywhere, and what interventions follow. */
-function watched(model: LDuvov_compiler.model): readonly LDuvov.rule_mixture[] {
+function all_patterns(
+	model: LDuvov_compiler.model,
+): readonly LDuvov.rule_mixture[] {
 	const labelled = Compiled_interventions.find_labelled(model.rules, () => []);
 	const expressions: (
 		| Alg_expr.annoted_either<LDuvov.rule_mixture, number>
