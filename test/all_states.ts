@@ -7,7 +7,7 @@ import * as Arrow_notation from "../core/compiler/arrow_notation.ts";
 import * as Rule_compiler from "../core/compiler/rule_compiler.ts";
 import type * as Ast from "../core/grammar/ast.ts";
 
-export type agent = {
+type agent = {
 	readonly type: string;
 	readonly states: Map<string, string>;
 	/** By site: the partner's place and site. */
@@ -39,51 +39,44 @@ export function explore(
 	compil: Ast.parsing_compil,
 	visit: (state: state) => void,
 	visit_event: event = () => {},
-	{ most_states = 400, most_agents = 6 } = {},
+	{ most_states = 400, most_agents = 6, start = initial_state(compil) } = {},
 ): { readonly applied: ReadonlySet<number>; readonly is_complete: boolean } {
 	const rules = all_rules(compil);
-	const start: agent[] = [];
-	for (const { quantity, content } of compil.init)
-		if (content.kind === "INIT_MIX" && quantity[0].kind === "Const")
-			for (let copy = 0; copy < Number(quantity[0].value.value); copy++)
-				create(compil, start, content.mixture[0].flat() as Ast.present_agent[]);
 	const applied = new Set<number>();
 	const seen = new Set([key(start)]);
 	const waiting: state[] = [start];
 	let is_complete = true;
 	for (const state of waiting) {
 		visit(state);
-		for (const { rule, next, origins } of events(compil, rules, state)) {
-			applied.add(rule);
-			visit_event(rule, state, next, origins);
-			const text = key(next);
-			if (seen.has(text)) continue;
-			if (next.length > most_agents || seen.size > most_states) {
-				is_complete = false;
-				continue;
+		rules.forEach((rule, id) => {
+			for (const places of embeddings(rule.pattern, state)) {
+				applied.add(id);
+				const { next, origins } = apply(compil, rule, state, places);
+				visit_event(id, state, next, origins);
+				const text = key(next);
+				if (seen.has(text)) continue;
+				if (next.length > most_agents || seen.size > most_states) {
+					is_complete = false;
+					continue;
+				}
+				seen.add(text);
+				waiting.push(next);
 			}
-			seen.add(text);
-			waiting.push(next);
-		}
+		});
 	}
 	return { applied, is_complete };
 }
 
-/** All that may happen next, once for each way to find the agents of a rule. */
-export const events = (
-	compil: Ast.parsing_compil,
-	rules: readonly rule[],
-	state: state,
-) =>
-	rules.flatMap((rule, id) =>
-		embeddings(rule.pattern, state).map((places) => ({
-			rule: id,
-			...apply(compil, rule, state, places),
-		})),
-	);
+export function initial_state(compil: Ast.parsing_compil): state {
+	const start: agent[] = [];
+	for (const { quantity, content } of compil.init)
+		if (content.kind === "INIT_MIX" && quantity[0].kind === "Const")
+			for (let copy = 0; copy < Number(quantity[0].value.value); copy++)
+				create(compil, start, content.mixture[0].flat() as Ast.present_agent[]);
+	return start;
+}
 
-/** Those of the text, then those of its interventions. */
-export function all_rules(compil: Ast.parsing_compil): readonly rule[] {
+function all_rules(compil: Ast.parsing_compil): readonly rule[] {
 	const written = [
 		...compil.rules.map(({ rule: [rule] }) => rule),
 		...compil.perturbations.flatMap(([{ effect }]) =>

@@ -18,17 +18,15 @@ export function is_told(
 	exchange: exchange,
 	mixtures: number,
 ): boolean {
-	const rules = All_states.all_rules(compil);
 	const rates = all_rates(compil);
 	const random = Random_state.make(mixtures);
 	for (let mixture = 0; mixture < mixtures; mixture++) {
 		const state = random_state(compil, random);
-		const events = named_events(compil, rules, rates, state);
+		const events = named_events(compil, rates, state);
 		for (const [place, { type }] of state.entries()) {
 			if (type !== exchange.type) continue;
 			const others = named_events(
 				compil,
-				rules,
 				rates,
 				exchanged(state, place, exchange),
 			);
@@ -49,24 +47,32 @@ type event = {
 	readonly names: readonly string[];
 };
 
-/** Agents that are new may have come in any order. */
-const named_events = (
+/** All that may happen next. Agents that are new may have come in any order. */
+function named_events(
 	compil: Ast.parsing_compil,
-	rules: ReturnType<typeof All_states.all_rules>,
 	rates: readonly number[],
-	state: All_states.state,
-): readonly event[] =>
-	All_states.events(compil, rules, state).flatMap(({ rule, next, origins }) => {
-		const old = origins.filter((origin) => origin < state.length).map(String);
-		const created = origins.slice(old.length).map((_, i) => `new ${i}`);
-		return permutations(created).map((names) => ({
-			// What interventions apply is no rule, whatever it does.
-			rule: rates[rule] === undefined ? `applied ${rule}` : "",
-			rate: rates[rule] ?? 1,
-			next,
-			names: [...old, ...names],
-		}));
-	});
+	start: All_states.state,
+): readonly event[] {
+	const events: event[] = [];
+	All_states.explore(
+		compil,
+		() => {},
+		(rule, before, next, origins) => {
+			const old = origins.filter((origin) => origin < before.length);
+			const created = origins.slice(old.length).map((_, i) => `new ${i}`);
+			for (const names of permutations(created))
+				events.push({
+					// What interventions apply is no rule, whatever it does.
+					rule: rates[rule] === undefined ? `applied ${rule}` : "",
+					rate: rates[rule] ?? 1,
+					next,
+					names: [...old.map(String), ...names],
+				});
+		},
+		{ most_states: 0, start },
+	);
+	return events;
+}
 
 /** How often each state is reached, with two sites of this agent exchanged in it. */
 function total(

@@ -220,54 +220,42 @@ function all_forms(
 	const seen = new Set([print(agents)]);
 	for (const form of forms)
 		for (const exchange of exchanges)
-			for (const place of agents.keys())
-				for (const image of [
-					exchanged(form, place, exchange),
-					with_exchanged_partner(form, place, exchange),
-				]) {
+			for (const [place, agent] of form.entries())
+				for (const change of [exchanged, with_exchanged_partner]) {
+					const sites = agent.sites.map((site) =>
+						change(exchange, agent, site),
+					);
+					const image = form.with(place, { ...agent, sites });
 					if (!seen.has(print(image))) forms.push(image);
 					seen.add(print(image));
 				}
 	return forms;
 }
 
-const exchanged = (
-	agents: readonly agent[],
-	place: number,
+function exchanged(
 	{ type, sites: [x, y], moved }: exchange,
-): readonly agent[] =>
-	agents.with(place, {
-		...agents[place],
-		sites: agents[place].sites.map((site) => {
-			const name = site.name === x ? y : site.name === y ? x : site.name;
-			const other =
-				agents[place].type === type
-					? agents[place].sites.find((one) => one.name === name)
-					: site;
-			const { states } = (moved.includes("states") && other) || site;
-			const { left, right } = (moved.includes("bonds") && other) || site;
-			return { name: site.name, states, left, right };
-		}),
-	});
+	agent: agent,
+	site: site,
+): site {
+	const name = site.name === x ? y : site.name === y ? x : site.name;
+	const other = agent.sites.find((one) => one.name === name);
+	if (agent.type !== type || other === undefined) return site;
+	const { states } = moved.includes("states") ? other : site;
+	const { left, right } = moved.includes("bonds") ? other : site;
+	return { name: site.name, states, left, right };
+}
 
-/** What is said of partners that aren't in the list: `x[y.A]`. */
-const with_exchanged_partner = (
-	agents: readonly agent[],
-	place: number,
+/** What is said of a partner that isn't in the list: `x[y.A]`. */
+function with_exchanged_partner(
 	{ type, sites: [x, y], moved }: exchange,
-): readonly agent[] =>
-	agents.with(place, {
-		...agents[place],
-		sites: agents[place].sites.map((site) => {
-			const left =
-				site.left === `${x}.${type}`
-					? `${y}.${type}`
-					: site.left === `${y}.${type}`
-						? `${x}.${type}`
-						: site.left;
-			return moved.includes("bonds") ? { ...site, left } : site;
-		}),
-	});
+	_: agent,
+	site: site,
+): site {
+	const [one, other] = [`${x}.${type}`, `${y}.${type}`];
+	if (!moved.includes("bonds")) return site;
+	if (site.left === one) return { ...site, left: other };
+	return site.left === other ? { ...site, left: one } : site;
+}
 
 // As text
 

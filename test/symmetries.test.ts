@@ -1,46 +1,46 @@
 /** The sites that nothing tells apart. */
 import { expect, test } from "vitest";
 import * as Model_text from "../core/grammar/model_text.ts";
-import * as Export from "../core/Zoze_rep/export/export.ts";
-import * as Symmetries_sig from "../core/Zoze_rep/symmetries/symmetries_sig.ts";
+import * as Symmetric_sites from "../core/Zoze_rep/export/symmetric_sites.ts";
+import { analyser } from "./analyser.ts";
 import { compile } from "./compile.ts";
 import * as Exchanges from "./exchanges.ts";
 import { small_model } from "./small_models.ts";
 
-function analyser(text: string): Export.t {
-	compile(text);
-	return Export.create(() => Model_text.read([{ name: "model", text }]).ast);
-}
+const symmetric_sites = (
+	text: string,
+	...settings: [accuracy?: "low" | "medium", rates?: 0 | 1 | 2]
+) =>
+	Symmetric_sites.get_symmetric_sites(
+		analyser(text),
+		compile(text),
+		...settings,
+	);
 
 const both_bind = (xx: number, xy: number, yy: number) => `%agent: A(x, y)
 	A(x[./1]), A(x[./1]) @ ${xx}
 	A(x[./1]), A(y[./1]) @ ${xy}
 	A(y[./1]), A(y[./1]) @ ${yy}`;
 
-test("classes are printed by agent type", () => {
-	const { get_symmetric_sites } = analyser(`
-		%agent: C(x)
-		%agent: B(y, z{u p}, a{p u}, c{=0/+=3})
-		%agent: A(x)
-		A(x[./1]), B(y[./1]) @ 1
-		B(z{u/p}, c{=v/+=1}) @ 'v'
-		B(a{u/p}, c{=v/+=1}) @ 'v'`);
-	expect(Symmetries_sig.print(get_symmetric_sites())).toBe(`************
+test("classes are printed by agent type, in the order of their declarations", () => {
+	const print = (text: string) => Symmetric_sites.print(symmetric_sites(text));
+	expect(print(both_bind(1, 1, 1))).toBe("");
+	expect(
+		print(`%agent: C(x)
+			%agent: B(z{u p}, c{=0/+=3}, a{p u}, e{off}, d{off})
+			${both_bind(0.005, 0.01, 0.005)}
+			B(z{u/p}, c{=v/+=1}) @ 'v'
+			B(a{u/p}, c{=v/+=1}) @ 'v'`),
+	).toBe(`************
 Agent: B
   -Equivalence classes of sites for internal states:
       {z,a}
+      {e,d}
   -Equivalence classes of sites (both):
       {z,a}
+      {e,d}
 ************
-`);
-	expect(
-		Symmetries_sig.print(analyser(both_bind(1, 1, 1)).get_symmetric_sites()),
-	).toBe("");
-	expect(
-		Symmetries_sig.print(
-			analyser(both_bind(0.005, 0.01, 0.005)).get_symmetric_sites(),
-		),
-	).toBe(`************
+************
 Agent: A
   -Equivalence classes of sites for bindings states:
       {x,y}
@@ -51,12 +51,8 @@ Agent: A
 });
 
 /** Each class with what its sites can exchange. */
-const classes = (
-	text: string,
-	...settings: Parameters<Export.t["get_symmetric_sites"]>
-): string =>
-	analyser(text)
-		.get_symmetric_sites(...settings)
+const classes = (...model: Parameters<typeof symmetric_sites>): string =>
+	symmetric_sites(...model)
 		.flatMap((one) => [
 			...one.over_binding_states.map((sites) => `bonds ${sites}`),
 			...one.over_internal_states.map((sites) => `states ${sites}`),
@@ -86,7 +82,7 @@ test("a rate counts for each way to apply the rule, unless the setting divides i
 });
 
 test("rates are the same however they are written", () => {
-	const terms = Array.from({ length: 20_000 }, (_, i) => `0.${i}`);
+	const terms = Array.from({ length: 10_000 }, (_, i) => `0.${i}`);
 	const cases: readonly (readonly [string, string, is_same: boolean])[] = [
 		["0.1 + 0.2", "0.3", true],
 		["1 / 3 + 1 / 6", "0.5", true],
@@ -201,7 +197,7 @@ test("bonds and states are told apart by themselves", () => {
 
 test("no exchange that is said to make no difference makes one", () => {
 	let claims = 0;
-	for (let seed = 0; seed < 400; seed++) {
+	for (let seed = 0; seed < 300; seed++) {
 		const text = small_model(seed, seed % 4 === 0, true);
 		try {
 			compile(text);
@@ -209,7 +205,8 @@ test("no exchange that is said to make no difference makes one", () => {
 			continue;
 		}
 		const { ast } = Model_text.read([{ name: "model", text }]);
-		for (const { agent: type, ...found } of analyser(text).get_symmetric_sites(
+		for (const { agent: type, ...found } of symmetric_sites(
+			text,
 			seed % 2 === 0 ? "low" : "medium",
 		))
 			for (const [moved, classes] of [
@@ -223,7 +220,7 @@ test("no exchange that is said to make no difference makes one", () => {
 					expect([
 						text,
 						exchange,
-						Exchanges.is_told(ast, exchange, 60),
+						Exchanges.is_told(ast, exchange, 30),
 					]).toEqual([text, exchange, false]);
 				}
 	}

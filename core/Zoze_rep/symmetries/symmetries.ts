@@ -25,53 +25,38 @@ export function detect_symmetries(
 		([agent, { decls }], agent_type) => {
 			const node = nodes.get(agent);
 			if (node === undefined) return [];
-			const ranges = new Map(
-				node.map(({ site_name, site_type }) => [site_name, range(site_type)]),
-			);
-			const classes = (states: boolean, bonds: boolean) =>
+			const shown = new Map(node.map((site) => [site.site_name, site]));
+			const classes = (moved: moved) =>
 				partition(
-					decls.map(([name]) => {
-						const { states: all_states = "", partners = "" } =
-							ranges.get(name) ?? {};
-						return (states ? all_states : "") + (bonds ? partners : "");
-					}),
+					decls.map(([name]) => range(shown.get(name), moved)),
 					(...sites) =>
-						is_exchangeable(things, speaking, {
-							agent_type,
-							sites,
-							states,
-							bonds,
-						}),
+						is_exchangeable(things, speaking, { ...moved, agent_type, sites }),
 				).map((sites) => sites.map((site) => decls[site][0]));
 			return [
 				{
 					agent,
-					over_binding_states: classes(false, true),
-					over_internal_states: classes(true, false),
-					over_full_states: classes(true, true),
+					over_binding_states: classes({ states: false, bonds: true }),
+					over_internal_states: classes({ states: true, bonds: false }),
+					over_full_states: classes({ states: true, bonds: true }),
 				},
 			];
 		},
 	);
 }
 
-/** What a site may be, as texts that are the same for sites that may be the same. */
-function range(site: User_graph.cc_site["site_type"]): {
-	readonly states?: string;
-	readonly partners?: string;
-} {
-	if (site.kind === "Counter") return {};
-	const { port_states = [], port_links } = site.port;
-	return {
-		states: port_states
-			.map((state) => `{${state}}`)
-			.sort()
-			.join(""),
-		partners:
-			port_links.kind === "Links"
-				? port_links.targets.map(String).sort().join(" ")
-				: "",
-	};
+type moved = Pick<LDuvov_group_action.exchange, "states" | "bonds">;
+
+/** All that the site may be. The text is the same for another one that may be the same. */
+function range(site: User_graph.cc_site | undefined, moved: moved): string {
+	if (site?.site_type.kind !== "Port") return "";
+	const { port_states = [], port_links } = site.site_type.port;
+	const partners = port_links.kind === "Links" ? port_links.targets : [];
+	return [
+		...(moved.states ? port_states.map((state) => `{${state}}`) : []),
+		...(moved.bonds ? partners.map(String) : []),
+	]
+		.sort()
+		.join(" ");
 }
 
 /** Each site joins the first class whose first site it can be exchanged with. */
