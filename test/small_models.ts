@@ -28,8 +28,8 @@ type exchange = {
 };
 
 /**
- * With exchanges, the model has each rule and each mixture in all forms that they lead to,
- * so that often nothing tells the two sites apart.
+ * With exchanges, the model has each rule and each mixture in nearly all forms that they
+ * lead to, so that often nothing tells the two sites apart, or hardly anything.
  */
 export function small_model(
 	seed: number,
@@ -175,6 +175,9 @@ export function small_model(
 		}),
 	);
 
+	const most_forms = (agents: readonly agent[]) =>
+		all_forms(agents, exchanges).filter((_, i) => i === 0 || below(12) > 0);
+
 	const lines = types.map(({ name, sites, counter }) => {
 		const declared = sites.map(
 			({ name, states }) =>
@@ -187,7 +190,7 @@ export function small_model(
 	for (let rule = 0; rule < rules; rule++) {
 		const written = mixture(3, ["", "", "", "", "", "", "+", "-"]);
 		const way = below(12);
-		for (const agents of all_forms(written, exchanges)) {
+		for (const agents of most_forms(written)) {
 			const arrow = (arrow: string) =>
 				`'r${rule}' ${print_side(agents, "left")} ${arrow} ${print_side(agents, "right")}`;
 			lines.push(
@@ -203,7 +206,7 @@ export function small_model(
 	}
 	for (let copy = below(2); copy < 3; copy++) {
 		const copies = 1 + below(2);
-		for (const agents of all_forms(mixture(2, ["+"]), exchanges))
+		for (const agents of most_forms(mixture(2, ["+"])))
 			lines.push(`%init: ${copies} ${print(agents).replaceAll(")+", ")")}`);
 	}
 	return `${lines.join("\n")}\n`;
