@@ -16,8 +16,8 @@ export function detect_symmetries(
 	contact_map: User_graph.connected_component,
 	rate_convention: Symmetry_interface.rate_convention = 0,
 ): readonly Symmetries_sig.site_partition[] {
-	const things = Symmetry_interface.read(compiled, rate_convention);
-	const speaking = by_site(things);
+	const witnesses = Symmetry_interface.read(compiled, rate_convention);
+	const speaking = by_site(witnesses);
 	const nodes = new Map(
 		contact_map.flat().map((node) => [node?.node_type, node?.node_sites]),
 	);
@@ -30,7 +30,11 @@ export function detect_symmetries(
 				partition(
 					decls.map(([name]) => range(shown.get(name), moved)),
 					(...sites) =>
-						is_exchangeable(things, speaking, { ...moved, agent_type, sites }),
+						is_exchangeable(witnesses, speaking, {
+							...moved,
+							agent_type,
+							sites,
+						}),
 				).map((sites) => sites.map((site) => decls[site][0]));
 			return [
 				{
@@ -77,11 +81,11 @@ function partition(
 }
 
 /**
- * One exchange at a time is enough: what it makes of a thing is there as well, if it weighs
+ * One exchange at a time is enough: what it makes of a witness is there as well, if it weighs
  * anything, and is looked at itself.
  */
 function is_exchangeable(
-	things: Symmetry_interface.t,
+	witnesses: Symmetry_interface.t,
 	speaking: speaking,
 	exchange: LDuvov_group_action.exchange,
 ): boolean {
@@ -91,21 +95,21 @@ function is_exchangeable(
 	);
 	for (const { kind, agents, weight } of concerned)
 		for (const image of LDuvov_group_action.images(agents, exchange))
-			if (Symmetry_interface.weight(things, kind, image) !== weight)
+			if (Symmetry_interface.weight(witnesses, kind, image) !== weight)
 				return false;
 	return true;
 }
 
-/** The things that say something of a site. */
-type speaking = ReadonlyMap<string, readonly Symmetry_interface.thing[]>;
+/** The witnesses that say something of a site. */
+type speaking = ReadonlyMap<string, readonly Symmetry_interface.witness[]>;
 
 const place = (agent_type: number, site: number) => `${agent_type}.${site}`;
 
-function by_site(things: Symmetry_interface.t): speaking {
-	const speaking = new Map<string, Symmetry_interface.thing[]>();
-	for (const thing of things.values()) {
+function by_site(witnesses: Symmetry_interface.t): speaking {
+	const speaking = new Map<string, Symmetry_interface.witness[]>();
+	for (const witness of witnesses.values()) {
 		const places = new Set<string>();
-		for (const { type, states, ports } of thing.agents)
+		for (const { type, states, ports } of witness.agents)
 			ports.forEach(({ link: [link], switching }, site) => {
 				if (
 					states[site] !== undefined ||
@@ -117,7 +121,8 @@ function by_site(things: Symmetry_interface.t): speaking {
 				if (link.kind === "Bond_type")
 					places.add(place(link.agent_type, link.site));
 			});
-		for (const place of places) List_util.add_to_group(speaking, place, thing);
+		for (const place of places)
+			List_util.add_to_group(speaking, place, witness);
 	}
 	return speaking;
 }

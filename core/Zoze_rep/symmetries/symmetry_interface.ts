@@ -15,8 +15,8 @@ import * as Patterns_extra from "./patterns_extra.ts";
 export type rate_convention = 0 | 1 | 2;
 
 /** All rules of one form, all initial mixtures of one, or a pattern. */
-export type thing = {
-	/** Only things of the same kind can take each other's place. */
+export type witness = {
+	/** Only witnesses of the same kind can take each other's place. */
 	readonly kind: string;
 	readonly agents: Patterns_extra.t;
 	/** How often it happens or how much of it there is; a pattern is like no other. */
@@ -24,10 +24,10 @@ export type thing = {
 };
 
 /** By kind and form. What isn't there weighs nothing. */
-export type t = ReadonlyMap<string, thing>;
+export type t = ReadonlyMap<string, witness>;
 
-export const weight = (things: t, kind: string, agents: Patterns_extra.t) =>
-	things.get(key(kind, LDuvov_auto.cannonic_form(agents)))?.weight ?? "";
+export const weight = (witnesses: t, kind: string, agents: Patterns_extra.t) =>
+	witnesses.get(key(kind, LDuvov_auto.cannonic_form(agents)))?.weight ?? "";
 
 const key = (kind: string, { text }: LDuvov_auto.form) => `${kind}: ${text}`;
 
@@ -69,16 +69,16 @@ export function read(
 		add(found, `applied ${token_changes(rule, sum)}`, agents);
 	}
 	return new Map(
-		[...found].map(([name, { total, ...thing }]) => [
+		[...found].map(([name, { total, ...witness }]) => [
 			name,
-			{ ...thing, weight: Affine_combinations.print(total) },
+			{ ...witness, weight: Affine_combinations.print(total) },
 		]),
 	);
 }
 
 type found = Map<
 	string,
-	Omit<thing, "weight"> & { readonly total: Affine_combinations.t }
+	Omit<witness, "weight"> & { readonly total: Affine_combinations.t }
 >;
 
 /** It happens at the rate for each way to find its agents. Without a rate it is alone. */
