@@ -4,6 +4,7 @@ import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
 import * as Algebraic_construction from "../influence_map/algebraic_construction.ts";
+import * as Bidirectional_influence_map from "../influence_map/bidirectional_influence_map.ts";
 import * as Influence_map from "../influence_map/influence_map.ts";
 import * as Quark from "../influence_map/quark.ts";
 import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
@@ -44,15 +45,17 @@ export function create(read: () => Ast.parsing_compil): t {
 	const nodes = once(() => Nodes.all(complex()));
 	const quarks = once(() => Quark.quarkify(complex(), Quark.may_be_found));
 	const low = once(() =>
-		Influence_maps.make(Influence_map.make(quarks(), () => true)),
+		Bidirectional_influence_map.convert(
+			Influence_map.make(quarks(), () => true),
+		),
 	);
 	const medium = once(() =>
-		Influence_maps.make(
+		Bidirectional_influence_map.convert(
 			Influence_map.make(quarks(), Algebraic_construction.fits),
 		),
 	);
 	const high = once(() =>
-		Influence_maps.make(
+		Bidirectional_influence_map.convert(
 			Influence_map.make(
 				Quark.quarkify(
 					complex(),
