@@ -30,6 +30,8 @@ export type accuracy_level = "low" | "medium" | "high" | "full";
 
 /** Those that are worth choosing from: higher ones would show the same. */
 export const contact_map_accuracy_levels = ["low", "medium"] as const;
+export const influence_accuracy_levels = ["low", "medium", "high"] as const;
+export const polymer_accuracy_levels = ["low", "medium"] as const;
 
 const accuracy = JsonUtil.enumeration<accuracy_level>(
 	exn_msg_cant_import_from_json("accuracy level"),

@@ -1,6 +1,5 @@
 /** All results about one model. Each is computed when it is first asked for, and kept. */
 import type * as Public_data from "../../api/public_data.ts";
-import * as Failure from "../../dataStructures/failure.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
@@ -14,6 +13,7 @@ import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Influence_maps from "./influence_maps.ts";
 import * as Nodes from "./nodes.ts";
+import * as Polymers from "./polymers.ts";
 
 export type t = {
 	/** Problems of the analysis itself: with one of them, no result can be trusted. */
@@ -24,12 +24,23 @@ export type t = {
 export function create(read: () => Ast.parsing_compil): t {
 	const context = Exception.create();
 	const complex = once(() => Preprocess.complex(context, read()));
-	const low_contact_map = once(() =>
-		Contact_maps.make(complex().handler, Contact_maps.written),
-	);
 	const analysis = once(() => Analyzer.analyse(complex()));
-	const contact_map = once(() =>
-		Contact_maps.make(complex().handler, Contact_maps.reached(analysis())),
+	const possible = by_accuracy((accuracy) =>
+		accuracy === "low"
+			? Contact_maps.written
+			: Contact_maps.reached(analysis()),
+	);
+	const contact_map = by_accuracy((accuracy) =>
+		Contact_maps.make(complex().handler, possible(accuracy)),
+	);
+	const polymers = by_accuracy((accuracy_cm) =>
+		by_accuracy((accuracy_scc) =>
+			Polymers.make(
+				complex().handler,
+				possible(accuracy_cm),
+				accuracy_scc === "low" ? undefined : analysis(),
+			),
+		),
 	);
 	const nodes = once(() => Nodes.all(complex()));
 	const influences = influence_maps(complex, analysis);
@@ -38,7 +49,7 @@ export function create(read: () => Ast.parsing_compil): t {
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,
-				map: accuracy === "low" ? low_contact_map() : contact_map(),
+				map: contact_map(accuracy),
 			}),
 			get_pos_of_rules_and_vars: once(() => Nodes.positions(nodes())),
 			get_dead_rules: once(() =>
@@ -77,7 +88,11 @@ export function create(read: () => Ast.parsing_compil): t {
 			get_default_node: () => nodes()[0],
 			get_next_node: (node) => Nodes.beside(nodes(), node, 1),
 			get_previous_node: (node) => Nodes.beside(nodes(), node, -1),
-			get_polymers: not_yet,
+			get_polymers: (accuracy_cm = "low", accuracy_scc = "low") => ({
+				accuracy_cm,
+				accuracy_scc,
+				map: polymers(accuracy_cm)(accuracy_scc),
+			}),
 		},
 	};
 }
@@ -107,14 +122,19 @@ function influence_maps(
 	return { low, medium, high, full: high };
 }
 
-function not_yet(): never {
-	throw new Failure.Failure("The analyser can't find this out yet");
-}
-
 function once<Value>(compute: () => Value): () => Value {
 	let value: { readonly known: Value } | undefined;
 	return () => {
 		value ??= { known: compute() };
 		return value.known;
 	};
+}
+
+/** Whatever is above the low accuracy is the same. */
+function by_accuracy<Value>(
+	compute: (accuracy: "low" | "medium") => Value,
+): (accuracy: Public_data.accuracy_level) => Value {
+	const low = once(() => compute("low"));
+	const higher = once(() => compute("medium"));
+	return (accuracy) => (accuracy === "low" ? low() : higher());
 }
