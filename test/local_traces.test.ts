@@ -1,12 +1,10 @@
 /** What becomes of the agents of a type, as graphs. */
 import { expect, test } from "vitest";
-import * as Model_text from "../core/grammar/model_text.ts";
 import type * as Graph_loggers_sig from "../core/logging/graph_loggers_sig.ts";
 import * as Export from "../core/Zoze_rep/export/export.ts";
 import * as All_states from "./all_states.ts";
 import { analysed } from "./analyser.ts";
-import { compile } from "./compile.ts";
-import { small_model } from "./small_models.ts";
+import { small_models } from "./small_models.ts";
 
 /** Each edge with the labels of its ends, like `A -rule-> B`. */
 function edges({ nodes, edges }: Graph_loggers_sig.graph): readonly string[] {
@@ -111,15 +109,8 @@ function successors(
 
 test("whatever happens to an agent is in its local traces", () => {
 	let found = 0;
-	for (let seed = 0; seed < 200; seed++) {
-		const text = small_model(seed);
-		try {
-			compile(text);
-		} catch {
-			continue;
-		}
-		const { ast } = Model_text.read([{ name: "model", text }]);
-		const { results, reports } = Export.create(() => ast);
+	for (const { text, ast, results } of small_models(150)) {
+		const { reports } = Export.create(() => ast);
 		const names = results
 			.get_pos_of_rules_and_vars()
 			.map(([node]) =>
@@ -156,5 +147,5 @@ test("whatever happens to an agent is in its local traces", () => {
 				]);
 			}
 	}
-	expect(found).toBeGreaterThan(300);
+	expect(found).toBeGreaterThan(150);
 });

@@ -1,13 +1,11 @@
 /** What the analyser says can never happen, and that it is right. */
 import { expect, test } from "vitest";
 import * as Public_data from "../core/api/public_data.ts";
-import * as Model_text from "../core/grammar/model_text.ts";
 import * as Export from "../core/Zoze_rep/export/export.ts";
 import * as Settings from "../core/Zoze_rep/reachability_analysis/settings.ts";
 import * as All_states from "./all_states.ts";
 import { analysed, analyser } from "./analyser.ts";
-import { compile } from "./compile.ts";
-import { small_model } from "./small_models.ts";
+import { small_models } from "./small_models.ts";
 
 const names = (labelled: readonly { readonly label: string }[]) =>
 	labelled.map(({ label }) => label).join(" ");
@@ -218,20 +216,6 @@ test("constraints say in few words how sites depend on each other", () => {
 		expect(refinements_list?.map(print)).toEqual(lines);
 	}
 });
-
-/** Random models with what the analyser says of them. */
-function* small_models(seeds: number) {
-	for (let seed = 0; seed < seeds; seed++) {
-		const text = small_model(seed, seed % 3 === 0);
-		try {
-			compile(text);
-		} catch {
-			continue;
-		}
-		const { ast } = Model_text.read([{ name: "model", text }]);
-		yield { text, ast, results: analyser(text) };
-	}
-}
 
 test("what happens in some state is never said to be impossible", () => {
 	let tried = 0;

@@ -11,7 +11,7 @@ import * as Print_handler from "../frontend/print_handler.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
 import type * as Influence_map from "../influence_map/influence_map.ts";
 import * as Print_quarks from "../influence_map/print_quarks.ts";
-import type * as Quark from "../influence_map/quark.ts";
+import * as Quark from "../influence_map/quark.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Local_traces from "./local_traces.ts";
 
@@ -59,7 +59,6 @@ export type t = {
 export function make(
 	complex: () => Cctolva_sig.complex,
 	analysis: () => Analyzer.t,
-	quarks: () => Quark.t,
 	influences: (accuracy: Public_data.accuracy_level) => Influence_map.t,
 ): t {
 	return {
@@ -76,7 +75,11 @@ export function make(
 		names: (sink) => Print_handler.print_handler(complex().handler, sink),
 		model: (sink) => Print_cctolva.print_compil(complex(), sink),
 		quarks: (sink) =>
-			Print_quarks.print_quarks(quarks(), names(complex()), sink),
+			Print_quarks.print_quarks(
+				Quark.quarkify(complex(), Quark.may_be_found),
+				names(complex()),
+				sink,
+			),
 		influences: (accuracy, sink) =>
 			Print_quarks.print_influences(
 				influences(accuracy),

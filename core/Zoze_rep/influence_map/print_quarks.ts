@@ -64,16 +64,17 @@ export function print_influences(
 		["wake_up", map.wakeup],
 		["inhibition", map.inhibition],
 	] as const)
-		relation.forEach((influences, source) => {
-			for (const { target, labels } of Influence_map.by_target(
-				map,
-				influences,
-			)) {
-				const pairs = labels.map((pair) => pair.map(print_label).join(" -> "));
-				sink(
-					`${kind}: ${names[source]} -> ${names[target]}: ${pairs.join(", ")}\n`,
+		relation.forEach(({ targets, first, pairs }, source) => {
+			targets.forEach((target, i) => {
+				const labels = Array.from(
+					pairs.subarray(first[i], first[i + 1]),
+					(pair) =>
+						Influence_map.labels(map, pair).map(print_label).join(" -> "),
 				);
-			}
+				sink(
+					`${kind}: ${names[source]} -> ${names[target]}: ${labels.join(", ")}\n`,
+				);
+			});
 		});
 }
 
