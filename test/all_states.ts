@@ -23,12 +23,16 @@ type rule = {
 	readonly pattern: Public_data.site_graph;
 };
 
-/** By place after the event: where the agent was before, if it was there. */
+/**
+ * `places` has the agents that the rule has found, `origins` where each agent of the new
+ * state was before, or a number behind those if it wasn't there.
+ */
 type event = (
 	rule: number,
 	before: state,
 	after: state,
 	origins: readonly number[],
+	places: readonly number[],
 ) => void;
 
 /**
@@ -39,14 +43,9 @@ export function explore(
 	compil: Ast.parsing_compil,
 	visit: (state: state) => void,
 	visit_event: event = () => {},
-	{ most_states = 400, most_agents = 6 } = {},
+	{ most_states = 400, most_agents = 6, start = initial_state(compil) } = {},
 ): { readonly applied: ReadonlySet<number>; readonly is_complete: boolean } {
 	const rules = all_rules(compil);
-	const start: agent[] = [];
-	for (const { quantity, content } of compil.init)
-		if (content.kind === "INIT_MIX" && quantity[0].kind === "Const")
-			for (let copy = 0; copy < Number(quantity[0].value.value); copy++)
-				create(compil, start, content.mixture[0].flat() as Ast.present_agent[]);
 	const applied = new Set<number>();
 	const seen = new Set([key(start)]);
 	const waiting: state[] = [start];
@@ -57,7 +56,7 @@ export function explore(
 			for (const places of embeddings(rule.pattern, state)) {
 				applied.add(id);
 				const { next, origins } = apply(compil, rule, state, places);
-				visit_event(id, state, next, origins);
+				visit_event(id, state, next, origins, places);
 				const text = key(next);
 				if (seen.has(text)) continue;
 				if (next.length > most_agents || seen.size > most_states) {
@@ -70,6 +69,15 @@ export function explore(
 		});
 	}
 	return { applied, is_complete };
+}
+
+export function initial_state(compil: Ast.parsing_compil): state {
+	const start: agent[] = [];
+	for (const { quantity, content } of compil.init)
+		if (content.kind === "INIT_MIX" && quantity[0].kind === "Const")
+			for (let copy = 0; copy < Number(quantity[0].value.value); copy++)
+				create(compil, start, content.mixture[0].flat() as Ast.present_agent[]);
+	return start;
 }
 
 function all_rules(compil: Ast.parsing_compil): readonly rule[] {
@@ -347,7 +355,7 @@ function declared_counter(
 // Equal states
 
 /** The agents in this order. */
-function reordered(state: state, order: readonly number[]): state {
+export function reordered(state: state, order: readonly number[]): state {
 	const places = new Map(order.map((place, i) => [place, i]));
 	return order.map((place) => ({
 		...state[place],
@@ -461,5 +469,101 @@ function sites_of_agent(
 		const partner = link ? `${link[1]}.${state[link[0]].type}` : ".";
 		const value = states.get(name);
 		return [`${name}[${partner}]`, ...(value ? [`${name}{${value}}`] : [])];
+	});
+}
+
+// Influences
+
+/**
+ * What events do to the instances of rules and variables: `0 + 2` if one of rule 0 makes an
+ * instance of node 2, `0 - 2` if it ends one. The agents that the rule has found don't count
+ * at their own places in it.
+ */
+export function influences(compil: Ast.parsing_compil): ReadonlySet<string> {
+	const patterns = [
+		...all_rules(compil).map(({ pattern }) => pattern),
+		...compil.variables.map(([, [definition]]) =>
+			definition.kind === "Pattern_count"
+				? rule(compil, definition.mix).pattern
+				: undefined,
+		),
+	];
+	const found = new Set<string>();
+	explore(
+		compil,
+		() => {},
+		(source, before, after, origins, found_agents) => {
+			const places_after = new Map(origins.map((origin, i) => [origin, i]));
+			patterns.forEach((pattern, target) => {
+				if (pattern === undefined) return;
+				/** In one of the states there is an instance, is there one in the other, too? */
+				const compare = (
+					sign: string,
+					state: state,
+					other: state,
+					place_there: (place: number) => number | undefined,
+					place_before: (place: number) => number | undefined,
+				): void => {
+					const name = `${source} ${sign} ${target}`;
+					if (found.has(name)) return;
+					for (const places of embeddings(pattern, state)) {
+						const others = places.map(place_there);
+						const matters = places.some(
+							(place, i) =>
+								!passes(pattern, i, other, others) &&
+								(source !== target || place_before(place) !== found_agents[i]),
+						);
+						if (matters) found.add(name);
+					}
+				};
+				const origin = (place: number) =>
+					origins[place] < before.length ? origins[place] : undefined;
+				compare("+", after, before, origin, origin);
+				compare(
+					"-",
+					before,
+					after,
+					(place) => places_after.get(place),
+					(place) => place,
+				);
+			});
+		},
+		{ most_states: 60 },
+	);
+	return found;
+}
+
+/** Whether one agent of a pattern has all that is asked of it. */
+function passes(
+	pattern: Public_data.site_graph,
+	i: number,
+	state: state,
+	places: readonly (number | undefined)[],
+): boolean {
+	const place = places[i];
+	if (place === undefined) return false;
+	return pattern[i].interface.every(({ site, stateslist }) => {
+		if (!fits(state[place], site, stateslist)) return false;
+		const { bind } = stateslist;
+		const link = state[place].links.get(site);
+		if (bind?.kind === "Binding_type")
+			return (
+				link !== undefined &&
+				state[link[0]].type === bind.agent &&
+				link[1] === bind.site
+			);
+		return (
+			bind?.kind !== "Bond_id" ||
+			pattern.some((other, j) =>
+				other.interface.some(
+					(end) =>
+						end.stateslist.bind?.kind === "Bond_id" &&
+						end.stateslist.bind.bond === bind.bond &&
+						(i !== j || end.site !== site) &&
+						link?.[0] === places[j] &&
+						link?.[1] === end.site,
+				),
+			)
+		);
 	});
 }

@@ -101,7 +101,11 @@ test("every model has an answer to every request, and keeps it", () => {
 	for (const text of [...examples, ...models]) {
 		const results = analyser(text);
 		const all = () =>
-			Object.values(results).map((result) => result("medium" as never));
+			Object.entries(results).map(([method, result]) =>
+				(result as (accuracy?: string) => unknown)(
+					method.endsWith("_node") ? undefined : "medium",
+				),
+			);
 		expect(all()).toEqual(all());
 	}
 });

@@ -44,6 +44,16 @@ test("pointing at a kind of agent tells what its sites can bind to", async () =>
 	await tip().getByText("r[l.Receptor]").waitFor();
 });
 
+test("a click on a site writes its states beside it, until the next click", async () => {
+	const site = agent("y.Receptor");
+	const states = map().getByText("y{u}").and(page.locator("text"));
+	await site.getByText("y").click();
+	await states.waitFor();
+	expect(await site.getAttribute("aria-pressed")).toBe("true");
+	await site.press("Enter");
+	await states.waitFor({ state: "detached" });
+});
+
 test("a low accuracy shows what the rules name, whether it can happen or not", async () => {
 	const accuracy = page.getByRole("combobox", { name: "Accuracy" });
 	await accuracy.selectOption("low");

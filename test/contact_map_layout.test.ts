@@ -96,13 +96,30 @@ test.each([
 ])("everything has its place: %s", (_, count, sites) => {
 	const many = ring(count, sites);
 	const layout = Contact_map_layout.make(many, sheet);
-	expect(layout.arcs.map(({ name }) => name.text)).toEqual(
+	expect(layout.arcs.map(({ text }) => text.text)).toEqual(
 		many.map(({ name }) => name),
 	);
 	expect(layout.sites.length).toBe(count * sites);
 	for (const { path } of [...layout.arcs, ...layout.bonds])
 		expect(path).not.toContain("NaN");
 	for (const { path } of layout.bonds) expect(is_inside(path)).toBe(true);
+});
+
+test("the states of neighbouring sites can all be read", () => {
+	const many = ring(60, 4).map(({ name, sites }) => ({
+		name,
+		sites: sites.map((site) => ({ ...site, states: ["u", "p"] })),
+	}));
+	const { sites } = Contact_map_layout.make(many, sheet);
+	const labels = Contact_map_layout.written_states(
+		many,
+		sites.slice(0, 8),
+		sheet,
+	);
+	expect(labels.map(({ text }) => text)).toContain("site2{u p}");
+	const rows = labels.map(({ y }) => y).sort((a, b) => a - b);
+	for (const [i, { height }] of labels.slice(1).entries())
+		expect(rows[i + 1] - rows[i]).toBeGreaterThanOrEqual(height - 1e-6);
 });
 
 test("of thousands of sites nobody could read the names", () => {

@@ -71,6 +71,27 @@ test("marks are about the present text", async () => {
 	await expect.poll(marks).toEqual([]);
 });
 
+test("an analyser that fails is one message, until the next text", async () => {
+	const { project, tools, State_analysis, State_error, State_file, ...page } =
+		await open_page();
+	const [file] = project.files.value;
+	const write = (text: string) => {
+		State_file.set_content(project, file, text);
+		return page.Project_tools.compile(project);
+	};
+	tools[0].refuse("get_contact_map");
+	State_analysis.follow_contact_map(project);
+	await write("%agent: A()");
+	const texts = () => State_error.errors(project).map(({ text }) => text);
+	await expect.poll(texts).toEqual(["get_contact_map is refused"]);
+	await expect.poll(() => project.contact_map.value.answer?.kind).toBe("Error");
+	expect(texts()).toHaveLength(1);
+	tools[0].refuse("get_contact_map", false);
+	await write("%agent: B()");
+	await expect.poll(() => project.contact_map.value.answer?.kind).toBe("Ok");
+	expect(texts()).toEqual([]);
+});
+
 const { open } = browser();
 
 test("constraints are sentences, and clicks on one lead from rule to rule", async () => {

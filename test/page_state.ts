@@ -56,6 +56,7 @@ export async function open_page({
 		State_analysis: await import("../gui/state/state_analysis.ts"),
 		State_error: await import("../gui/state/state_error.ts"),
 		State_file: await import("../gui/state/state_file.ts"),
+		State_influences: await import("../gui/state/state_influences.ts"),
 		State_preferences: await import("../gui/state/state_preferences.ts"),
 		State_project: await import("../gui/state/state_project.ts"),
 		State_simulation: await import("../gui/state/state_simulation.ts"),

@@ -30,6 +30,8 @@ export type accuracy_level = "low" | "medium" | "high" | "full";
 
 /** Those that are worth choosing from: higher ones would show the same. */
 export const contact_map_accuracy_levels = ["low", "medium"] as const;
+export const influence_accuracy_levels = ["low", "medium", "high"] as const;
+export const polymer_accuracy_levels = ["low", "medium"] as const;
 
 const accuracy = JsonUtil.enumeration<accuracy_level>(
 	exn_msg_cant_import_from_json("accuracy level"),
@@ -116,6 +118,167 @@ const node: JsonUtil.codec<node> = {
 };
 
 const positions = items(Loc.annoted(node));
+
+// What influences what
+
+/** A rule or a variable by its number among its like. */
+export type short_node = {
+	readonly kind: "rule" | "variable";
+	readonly id: number;
+};
+
+export const short_node_of_refined_node = (node: node): short_node => ({
+	kind: node.kind,
+	id: node.kind === "rule" ? node.rule.rule_id : node.variable.rule_id,
+});
+
+/** An agent of a node by its place there, or whoever may be freed by what becomes of it. */
+export type location = {
+	readonly kind: "Direct" | "Side_effect";
+	readonly agent: number;
+};
+
+/** Each source with its targets, and for these the ways in which it influences them. */
+export type influences = readonly {
+	readonly key: short_node;
+	readonly value: readonly {
+		readonly key: short_node;
+		readonly value: readonly (readonly [source: location, target: location])[];
+	}[];
+}[];
+
+/** `half` is how the influences of one kind are at hand. */
+export type influence_map<half = influences> = {
+	readonly nodes: readonly node[];
+	/** Whose events make new instances of what. */
+	readonly wakeup: half;
+	/** Whose events end instances of what. */
+	readonly inhibition: half;
+};
+
+/** What lies around a node: a bound that is `undefined` allows everything. */
+export type local_influence_map = {
+	readonly accuracy: accuracy_level;
+	readonly total: number | undefined;
+	readonly fwd: number | undefined;
+	readonly bwd: number | undefined;
+	readonly origin: node | undefined;
+	readonly map: influence_map;
+};
+
+export const short_node: JsonUtil.codec<short_node> = {
+	to_json: ({ kind, id }) => Json.object([[kind, id]]),
+	of_json: (json) => {
+		const [member, surplus] = Json.is_object(json) ? Json.members(json) : [];
+		if (surplus === undefined && typeof member?.[1] === "number")
+			for (const kind of ["rule", "variable"] as const)
+				if (member[0] === kind) return { kind, id: member[1] };
+		return Json.refuse("Neither a rule nor a variable", json);
+	},
+};
+
+const titles_of_locations = {
+	Direct: "direct",
+	Side_effect: "side effect",
+} as const;
+
+export const location: JsonUtil.codec<location> = {
+	to_json: ({ kind, agent }) =>
+		Json.object([[titles_of_locations[kind], agent]]),
+	of_json: (json) => {
+		const [member, surplus] = Json.is_object(json) ? Json.members(json) : [];
+		if (surplus === undefined && typeof member?.[1] === "number")
+			for (const kind of ["Direct", "Side_effect"] as const)
+				if (member[0] === titles_of_locations[kind])
+					return { kind, agent: member[1] };
+		return Json.refuse("Not a place in a rule", json);
+	},
+};
+
+const by_node = <T>(codec: JsonUtil.codec<T>) =>
+	items(
+		record<{ readonly key: short_node; readonly value: T }>("influence", {
+			key: short_node,
+			value: codec,
+		}),
+	);
+
+export const influences: JsonUtil.codec<influences> = by_node(
+	by_node(items(JsonUtil.compact_pair(location, location))),
+);
+
+const influence_map = <half>(half: JsonUtil.codec<half>) =>
+	record<influence_map<half>>("influence map", {
+		nodes: items(node),
+		wakeup: half,
+		inhibition: half,
+	});
+
+/** All of it. There may be a million influences, so that the halves are rather text. */
+export const whole_influence_map = <half>(half: JsonUtil.codec<half>) =>
+	titled(
+		"influence map",
+		record<{
+			readonly accuracy: accuracy_level;
+			readonly map: influence_map<half>;
+		}>("influence map", { accuracy, map: influence_map(half) }),
+	);
+
+export type nodes_of_influence_map = {
+	readonly accuracy: accuracy_level;
+	readonly map: Pick<influence_map, "nodes">;
+};
+
+const nodes_of_influence_map = titled(
+	"nodes of influence map",
+	record<nodes_of_influence_map>("nodes of influence map", {
+		accuracy,
+		map: record<nodes_of_influence_map["map"]>("nodes of influence map", {
+			nodes: items(node),
+		}),
+	}),
+);
+
+const local_influence_map: JsonUtil.codec<local_influence_map> =
+	JsonUtil.refused_whole(
+		exn_msg_cant_import_from_json("influence map"),
+		titled(
+			"influence map",
+			record<local_influence_map>("influence map", {
+				accuracy,
+				total: option(int),
+				fwd: option(int),
+				bwd: option(int),
+				origin: option(node),
+				map: influence_map(influences),
+			}),
+		),
+	);
+
+// What can chain
+
+export type end = { readonly agent: string; readonly site_name: string };
+
+/** Links that can follow one another without end, each read from one of its ends. */
+export type polymers = {
+	readonly accuracy_cm: accuracy_level;
+	readonly accuracy_scc: accuracy_level;
+	readonly map: readonly (readonly (readonly [end, end])[])[];
+};
+
+const end = record<end>("end of a bond", { agent: string, site_name: string });
+
+const polymers: JsonUtil.codec<polymers> = JsonUtil.refused_whole(
+	exn_msg_cant_import_from_json("scc contact maps"),
+	titled(
+		"scc contact maps",
+		record<polymers>("scc contact maps", {
+			accuracy_cm: accuracy,
+			accuracy_scc: accuracy,
+			map: items(items(JsonUtil.compact_pair(end, end))),
+		}),
+	),
+);
 
 // What never happens
 
@@ -333,12 +496,40 @@ export type results = {
 	readonly get_dead_agents: () => readonly agent_kind[];
 	readonly get_non_weakly_reversible_transitions: () => readonly separating_transition[];
 	readonly get_constraints_list: () => readonly lemmas[];
+	/** The whole map as JSON text: it may be large, and only goes into a file. */
+	readonly get_influence_map_raw: (
+		accuracy: accuracy_level | undefined,
+	) => string;
+	readonly get_all_nodes_of_influence_map: (
+		accuracy: accuracy_level | undefined,
+	) => nodes_of_influence_map;
+	/** The nodes within some steps along influences, against them, and in all. */
+	readonly get_local_influence_map: (
+		accuracy: accuracy_level | undefined,
+		fwd: number | undefined,
+		bwd: number | undefined,
+		total: number | undefined,
+		origin: short_node | undefined,
+	) => local_influence_map;
+	/** The first of all nodes. */
+	readonly get_default_node: () => node | undefined;
+	/** All nodes stand in a ring. */
+	readonly get_next_node: (node: short_node | undefined) => node | undefined;
+	readonly get_previous_node: (
+		node: short_node | undefined,
+	) => node | undefined;
+	readonly get_polymers: (
+		accuracy_cm: accuracy_level | undefined,
+		accuracy_scc: accuracy_level | undefined,
+	) => polymers;
 };
 
 type request<given extends readonly unknown[], answer> = {
 	readonly tag: string;
 	/** What follows the tag. Null stands for what is left out. */
 	readonly given: { readonly [i in keyof given]: JsonUtil.codec<given[i]> };
+	/** Whether the first one may also be missing in front of all others. */
+	readonly may_lack_first?: true;
 	readonly answer: JsonUtil.codec<answer>;
 };
 
@@ -366,6 +557,44 @@ const by_method: {
 		answer: separating_transitions,
 	},
 	get_constraints_list: { tag: "constraints", given: [], answer: lemmas_list },
+	get_influence_map_raw: {
+		tag: "influence map",
+		given: [option(accuracy)],
+		answer: JsonUtil.text,
+	},
+	get_all_nodes_of_influence_map: {
+		tag: "influence nodes",
+		given: [option(accuracy)],
+		answer: nodes_of_influence_map,
+	},
+	get_local_influence_map: {
+		tag: "local influence map",
+		given: [
+			option(accuracy),
+			option(int),
+			option(int),
+			option(int),
+			option(short_node),
+		],
+		may_lack_first: true,
+		answer: local_influence_map,
+	},
+	get_default_node: { tag: "default node", given: [], answer: option(node) },
+	get_next_node: {
+		tag: "next node",
+		given: [option(short_node)],
+		answer: option(node),
+	},
+	get_previous_node: {
+		tag: "previous node",
+		given: [option(short_node)],
+		answer: option(node),
+	},
+	get_polymers: {
+		tag: "polymers",
+		given: [option(accuracy), option(accuracy)],
+		answer: polymers,
+	},
 };
 
 /** For whoever treats them all alike. */

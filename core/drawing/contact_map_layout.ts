@@ -4,7 +4,7 @@
  */
 import * as D3_shape from "d3-shape";
 import type * as User_graph from "../site_graphs/user_graph.ts";
-import * as Graphs from "../Zoze_rep/more_datastructures/graphs.ts";
+import * as Contact_map_scc from "../Zoze_rep/export/contact_map_scc.ts";
 import * as Label_places from "./label_places.ts";
 import * as Ring from "./ring.ts";
 import type * as Sheet from "./sheet.ts";
@@ -57,39 +57,27 @@ export const bonds = (agents: readonly agent[]): readonly bond[] =>
 		),
 	);
 
-/** A bond as a chain of agents takes it, from one agent to the next. */
-type step = bond;
-
-const steps = ({ from, to }: bond): readonly step[] => [
+/** Both ways in which a chain of agents may take it. */
+const links = ({ from, to }: bond): readonly Contact_map_scc.link[] => [
 	{ from, to },
 	{ from: to, to: from },
 ];
 
-/** No site can have two bonds: a chain comes by one and leaves by another. */
-const follows = (one: step, other: step): boolean =>
-	one.to.agent === other.from.agent && one.to.site !== other.from.site;
-
 /** Whether both bonds can meet at one agent. */
 export const goes_on = (one: bond, other: bond): boolean =>
-	steps(one).some((step) => steps(other).some((next) => follows(step, next)));
+	links(one).some((link) =>
+		links(other).some((next) => Contact_map_scc.follows(link, next)),
+	);
 
 /** The bonds by which a chain can come back to the kind of agent and the site that it began with. */
 export function in_cycles<one extends bond>(
 	bonds: readonly one[],
 ): readonly one[] {
-	const all = bonds.flatMap(steps);
-	const leaving: number[][] = [];
-	all.forEach(({ from: { agent } }, i) => {
-		leaving[agent] ??= [];
-		leaving[agent].push(i);
-	});
-	const next = all.map((step) =>
-		leaving[step.to.agent].filter((i) => follows(step, all[i])),
+	const both_ways = bonds.map(links);
+	const returning = new Set(Contact_map_scc.polymers(both_ways.flat()).flat());
+	return bonds.filter((_, i) =>
+		both_ways[i].some((link) => returning.has(link)),
 	);
-	const part = Graphs.strongly_connected_parts(next);
-	const comes_back = (i: number): boolean =>
-		next[i].some((other) => part[other] === part[i]);
-	return bonds.filter((_, i) => comes_back(2 * i) || comes_back(2 * i + 1));
 }
 
 export type text = {
@@ -101,7 +89,8 @@ export type text = {
 
 export type arc = {
 	readonly path: string;
-	readonly name: text;
+	/** The name. */
+	readonly text: text;
 	/** A line to the name, if that stands beside the ring. */
 	readonly leader: string;
 	readonly is_left: boolean;
@@ -109,7 +98,12 @@ export type arc = {
 
 export type site_name = end &
 	text & {
-		readonly is_bound: boolean;
+		/** Around the name: who points there points at the site. */
+		readonly sector: string;
+		/** The middle of the name. */
+		readonly x: number;
+		readonly y: number;
+		readonly is_left: boolean;
 	};
 
 export type t = {
@@ -149,7 +143,7 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 	const radius = are_inside
 		? largest
 		: radius_beside(
-				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 8),
+				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 6),
 			);
 	const inner = radius - (are_inside ? 2 : 1.2) * em;
 
@@ -250,7 +244,7 @@ function inside(
 	const { x, y } = Ring.point(angle, radius);
 	const turn = is_short ? 0 : y > 0 ? angle + Math.PI : angle;
 	return {
-		name: {
+		text: {
 			text,
 			transform: `translate(${x} ${y}) rotate(${degrees(turn)})`,
 			anchor: "middle",
@@ -266,7 +260,7 @@ const beside = (
 	sheet: Sheet.t,
 ): readonly Omit<arc, "path">[] =>
 	Ring.names(arcs, radius, sheet).map(({ name, leader, is_left }) => ({
-		name: {
+		text: {
 			text: name.text,
 			transform: `translate(${name.x} ${name.y - baseline * sheet.em})`,
 			anchor: is_left ? "end" : "start",
@@ -306,14 +300,18 @@ function site_names(
 			ends: agents.map(({ sites }) => sites.map(() => edge - em / 4)),
 		};
 	const all = agents.flatMap(({ sites }, agent) =>
-		sites.map(({ name, partners }, site) => {
-			const text = Label_places.shortened(name, longest, width_of);
+		sites.map(({ name }, site) => {
+			const text = Label_places.shortened(
+				name,
+				longest,
+				width_of,
+				Label_places.in_the_middle,
+			);
 			const at = angle({ agent, site });
 			const width = width_of(text);
 			const depth = Ring.depth(at, width, em);
 			const middle = Ring.point(at, edge - depth / 2);
-			const is_bound = partners.length > 0;
-			return { agent, site, text, is_bound, at, width, depth, middle };
+			return { agent, site, text, at, width, depth, middle };
 		}),
 	);
 	const is_level = all.every((one, i) => {
@@ -328,21 +326,35 @@ function site_names(
 	const size = is_level ? 1 : size_of_spokes;
 	const deepest = Math.max(0, ...all.map(({ width }) => width)) * size;
 	const ends = agents.map(({ sites }) => sites.map(() => 0));
+	const sector = D3_shape.arc<{ at: number; end: number }>()
+		.innerRadius(({ end }) => end)
+		.outerRadius(inner)
+		.startAngle(({ at }) => at - step / 2)
+		.endAngle(({ at }) => at + step / 2);
 	const sites = all.map(
-		({ agent, site, text, is_bound, at, depth, middle }): site_name => {
-			ends[agent][site] = edge - (is_level ? depth : deepest) - em / 4;
-			const name = { agent, site, text, is_bound };
+		({ agent, site, text, at, width, depth, middle }): site_name => {
+			const end = edge - (is_level ? depth : deepest) - em / 4;
+			ends[agent][site] = end;
+			const is_left = at > Math.PI;
+			const name = {
+				agent,
+				site,
+				text,
+				is_left,
+				sector: String(sector({ at, end })),
+			};
 			if (is_level)
 				return {
 					...name,
+					...middle,
 					transform: `translate(${middle.x} ${middle.y})`,
 					anchor: "middle",
 				};
 			const { x, y } = Ring.point(at, edge);
-			const is_left = at > Math.PI;
 			const turn = degrees(at) + (is_left ? 90 : -90);
 			return {
 				...name,
+				...Ring.point(at, edge - (width * size) / 2),
 				transform: `translate(${x} ${y}) rotate(${turn}) scale(${size})`,
 				anchor: is_left ? "start" : "end",
 			};
@@ -350,3 +362,56 @@ function site_names(
 	);
 	return { sites, ends };
 }
+
+/** `{u p}`, as in a model. */
+export const states_text = ({ states }: site): string =>
+	states.length > 0 ? `{${states.join(" ")}}` : "";
+
+type label = end & {
+	readonly text: string;
+	/** Its middle. */
+	readonly x: number;
+	readonly y: number;
+	readonly width: number;
+	readonly height: number;
+};
+
+/**
+ * These sites with their states, in letters that can be read however small their names are.
+ * Each stands as near to its site as the others on the same side allow.
+ */
+export const written_states = (
+	agents: readonly agent[],
+	sites: readonly site_name[],
+	{ width: room, height: most, em, width_of }: Sheet.t,
+): readonly label[] =>
+	[false, true].flatMap((is_left) => {
+		const height = 1.5 * em;
+		const side = sites.filter((site) => site.is_left === is_left);
+		const places = Label_places.apart(
+			side.map(({ y }) => y),
+			height,
+			(height - most) / 2,
+			(most - height) / 2,
+		);
+		return side.map(({ agent, site, x }, i) => {
+			const known = agents[agent].sites[site];
+			const text = Label_places.shortened(
+				Label_places.shortened(known.name, room / 3, width_of) +
+					states_text(known),
+				room - 2 * em,
+				width_of,
+			);
+			const width = width_of(text) + em;
+			const farthest = (room - width) / 2;
+			return {
+				agent,
+				site,
+				text,
+				x: Math.max(-farthest, Math.min(farthest, x)),
+				y: places[i],
+				width,
+				height,
+			};
+		});
+	});

@@ -84,7 +84,12 @@ export function names(
 			name: {
 				x,
 				y: y + 0.35 * em,
-				text: Label_places.shortened(text, width / 2 - at - em, width_of),
+				text: Label_places.shortened(
+					text,
+					width / 2 - at - em,
+					width_of,
+					Label_places.in_the_middle,
+				),
 			},
 		};
 	});

@@ -42,7 +42,7 @@ export type origin =
 	| "files"
 	| "draft"
 	| "model"
-	| "contact map"
+	| "analysis"
 	| "dead rules"
 	| "dead agents"
 	| "steps without return";
@@ -121,6 +121,23 @@ export type contact_map_view = {
 	readonly with_next: boolean;
 };
 
+/** Whose influences are looked at. */
+export type influence_view = {
+	readonly accuracy: Public_data.accuracy_level;
+	/** Whether it is the rule or variable at the cursor. */
+	readonly is_at_cursor: boolean;
+	/** As of the model in which the person has come to it. */
+	readonly origin: Public_data.node | undefined;
+};
+
+/** How exactly the analyser looks for chains without end. */
+export type polymer_view = {
+	/** Of the bonds that they are made of. */
+	readonly accuracy_cm: Public_data.accuracy_level;
+	/** Of what can follow what. */
+	readonly accuracy_scc: Public_data.accuracy_level;
+};
+
 /** Which stories are to be found, and how they are looked at. */
 export type story_view = {
 	readonly modes: Story_client.modes;
@@ -134,13 +151,17 @@ export type story_view = {
 export type tab = "Editor" | "Plot" | keyof contents | "Stories" | "About";
 
 /** What is known of the model beside its text, by the names of the tabs there. */
-export type panel = "Contact map" | "Constraints";
+export type panel = "Contact map" | "Influences" | "Constraints" | "Polymers";
 
-export type constraints = {
-	readonly groups: readonly Public_data.lemmas[];
-	/** Where to find the rules that they are about. */
-	readonly nodes: readonly Loc.annoted<Public_data.node>[];
+/** What the analyser says of the last model without mistakes. */
+export type finding<Value> = {
+	/** It stays until the next one is there. */
+	readonly answer: Result_util.t<Value> | undefined;
+	/** While the analyser is at work on it. */
+	readonly is_awaited: boolean;
 };
+
+const not_asked = { answer: undefined, is_awaited: false };
 
 /** What a run leaves besides its plot, by the view that shows one at a time. */
 export type contents = {
@@ -188,9 +209,15 @@ export type t = {
 	}>;
 	/** The place of the current message among all of them. */
 	readonly message_index: Signal<number>;
-	/** What this field is to select next, with the focus in it; it takes this away then. */
+	/** What this field is to select next; it takes this away then. */
 	readonly to_select: Signal<
-		{ readonly field: field; readonly range: Loc.t } | undefined
+		| {
+				readonly field: field;
+				readonly range: Loc.t;
+				/** Whether the focus stays where it is. */
+				readonly is_aside?: boolean;
+		  }
+		| undefined
 	>;
 
 	// The run
@@ -213,11 +240,17 @@ export type t = {
 	readonly panel: Signal<panel>;
 	/** Whether the editor has the place of the panels, too. */
 	readonly is_editor_wide: Signal<boolean>;
-	/** What can bind to what in the last model without mistakes. */
-	readonly contact_map: Signal<Public_data.contact_map | undefined>;
+	readonly contact_map: Signal<finding<Public_data.contact_map>>;
 	readonly contact_map_view: Signal<contact_map_view>;
-	/** What always holds in that model, or why nobody knows. */
-	readonly constraints: Signal<Result_util.t<constraints> | undefined>;
+	/** What one rule or variable helps or hinders, and what helps or hinders it. */
+	readonly influences: Signal<finding<Public_data.local_influence_map>>;
+	readonly influence_view: Signal<influence_view>;
+	/** What always holds. */
+	readonly constraints: Signal<finding<readonly Public_data.lemmas[]>>;
+	readonly polymers: Signal<finding<Public_data.polymers>>;
+	readonly polymer_view: Signal<polymer_view>;
+	/** All rules, then all variables, and where they stand. */
+	readonly nodes: Signal<finding<readonly Loc.annoted<Public_data.node>[]>>;
 	/** The newest picture of the run. */
 	readonly plot: Signal<Plot.t | undefined>;
 	/** Which points of it the person wants to see. */
@@ -333,7 +366,7 @@ export function create(id: string, parameters: Parameters.t): t {
 			files: [],
 			draft: [],
 			model: [],
-			"contact map": [],
+			analysis: [],
 			"dead rules": [],
 			"dead agents": [],
 			"steps without return": [],
@@ -352,13 +385,22 @@ export function create(id: string, parameters: Parameters.t): t {
 		tab: signal("Editor"),
 		panel: signal("Contact map"),
 		is_editor_wide: signal(false),
-		contact_map: signal(undefined),
+		contact_map: signal(not_asked),
 		contact_map_view: signal({
 			accuracy: "medium",
 			is_by_bond: false,
 			with_next: true,
 		}),
-		constraints: signal(undefined),
+		influences: signal(not_asked),
+		influence_view: signal({
+			accuracy: "medium",
+			is_at_cursor: true,
+			origin: undefined,
+		}),
+		constraints: signal(not_asked),
+		polymers: signal(not_asked),
+		polymer_view: signal({ accuracy_cm: "medium", accuracy_scc: "medium" }),
+		nodes: signal(not_asked),
 		plot: signal(undefined),
 		plot_limit: signal(whole_run),
 		results: signal(no_results),

@@ -1,8 +1,14 @@
 /**
- * What the analyser finds in the model while it is being written. It is asked once a model
- * without mistakes has been read, and only for what somebody wants to see.
+ * What the analyser finds in the model while it is being written. It is asked about each
+ * model without mistakes, and only for what somebody wants to see.
  */
-import { batch, computed, effect, untracked } from "@preact/signals";
+import {
+	batch,
+	computed,
+	effect,
+	type Signal,
+	untracked,
+} from "@preact/signals";
 import type * as Manager from "../../core/api/manager.ts";
 import type * as Public_data from "../../core/api/public_data.ts";
 import * as Zado_dezira from "../../core/api/zado_dezira.ts";
@@ -14,6 +20,115 @@ import type * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
 import * as State_error from "./state_error.ts";
 import * as State_project from "./state_project.ts";
+
+type question<Value> = (manager: Manager.t) => Manager.answer<Value>;
+
+/**
+ * Puts a question about the last model without mistakes. Nothing comes back if a newer answer
+ * is about to come, or if there has been no such model yet. Whoever asks an analyser that has
+ * failed hears the same: that is one message.
+ */
+async function ask<Value>(
+	project: Project.t,
+	question: question<Value>,
+	is_newest: () => boolean,
+): Promise<Result_util.t<Value> | undefined> {
+	const { compilation } = project.tools;
+	await compilation;
+	if (compilation === undefined || !is_newest()) return;
+	let asked: Manager.t | undefined;
+	const answer = await Project_tools.ask(project, (manager) => {
+		asked = manager;
+		return question(manager);
+	});
+	// New tools get the model again, and everybody asks again then.
+	const is_lost = asked !== project.tools.manager;
+	if (!is_newest() || is_lost || Zado_dezira.is_overtaken(answer)) return;
+	if (answer.kind === "Error") {
+		if (State_error.has_mistakes(project)) return;
+		State_error.set_errors(project, "analysis", answer.error);
+	}
+	return answer;
+}
+
+/**
+ * Keeps the answer to a question for as long as somebody looks at it, until the function that
+ * comes back is called. It is put again whenever a signal changes that `choose` reads. The last
+ * answer stays until the next one is there, and while the text has mistakes.
+ */
+export function follow<Value>(
+	project: Project.t,
+	finding: Signal<Project.finding<Value>>,
+	choose: () => question<Value> | undefined,
+): () => void {
+	const tasks = Latest.create();
+	return effect(() => {
+		const question = choose();
+		if (question === undefined) return;
+		const is_newest = Latest.begin(tasks);
+		untracked(async () => {
+			finding.value = { ...finding.value, is_awaited: true };
+			const answer = await ask(project, question, is_newest);
+			if (is_newest())
+				finding.value = {
+					answer: answer ?? finding.value.answer,
+					is_awaited: false,
+				};
+		});
+	});
+}
+
+export function follow_contact_map(project: Project.t): () => void {
+	// Nothing else that is chosen there needs another map.
+	const accuracy = computed(() => project.contact_map_view.value.accuracy);
+	return follow(project, project.contact_map, () => {
+		const chosen = accuracy.value;
+		project.model.value;
+		return (manager) => manager.get_contact_map(chosen);
+	});
+}
+
+export const follow_constraints = (project: Project.t): (() => void) =>
+	follow(project, project.constraints, () => {
+		project.model.value;
+		return (manager) => manager.get_constraints_list();
+	});
+
+export const follow_polymers = (project: Project.t): (() => void) =>
+	follow(project, project.polymers, () => {
+		const { accuracy_cm, accuracy_scc } = project.polymer_view.value;
+		project.model.value;
+		return (manager) => manager.get_polymers(accuracy_cm, accuracy_scc);
+	});
+
+export const follow_nodes = (project: Project.t): (() => void) =>
+	follow(project, project.nodes, () => {
+		project.model.value;
+		return (manager) => manager.get_pos_of_rules_and_vars();
+	});
+
+/** Where the rules stand that name this agent, in their order. */
+export function places_of_agent(
+	project: Project.t,
+	agent: string,
+): readonly Loc.t[] {
+	const places = new Map<string, Loc.t>();
+	for (const [node, range] of nodes(project))
+		if (node.kind === "rule" && agents_of(node.rule.ast).has(agent))
+			places.set(Loc.to_string(range), range);
+	return [...places.values()];
+}
+
+const agents_of = (ast: string): ReadonlySet<string> =>
+	new Set([...ast.matchAll(/([\w~+-]+)\(/g)].map(([, agent]) => agent));
+
+/** The rules and variables of the last model without mistakes, as far as they are known. */
+export function nodes({
+	nodes,
+}: Project.t): readonly Loc.annoted<Public_data.node>[] {
+	const { answer } = nodes.value;
+	return answer?.kind === "Ok" ? answer.value : [];
+}
 
 // Marks in the text
 
@@ -111,75 +226,37 @@ async function mark_text(
 	shown: typeof marks,
 	is_newest: () => boolean,
 ): Promise<void> {
-	const found = new Map<Project.origin, readonly Result_util.message[]>();
-	if (await project.tools.compilation) {
-		const map = await Project_tools.ask(project, (manager) =>
-			manager.get_contact_map("medium"),
-		);
-		if (Zado_dezira.is_overtaken(map)) return;
-		// Whoever writes first the rules, and last what there is at the start, would see all of
-		// the text greyed until then.
-		const is_begun = map.kind === "Error" || map.value.map.flat().length > 0;
-		for (const { origin, find } of is_begun ? shown : []) {
-			if (!is_newest()) return;
-			const answer = await Project_tools.ask(project, find);
-			if (Zado_dezira.is_overtaken(answer)) return;
-			found.set(
-				origin,
-				Result_util.fold(answer, messages, (error) => error),
-			);
-			if (answer.kind === "Error") break;
-		}
-	}
-	if (!is_newest()) return;
+	State_error.set_errors(project, "analysis", []);
+	const is_model = await project.tools.compilation;
+	const answer = is_model
+		? await ask(project, (manager) => find_marks(manager, shown), is_newest)
+		: Result_util.ok(no_marks);
+	if (answer === undefined || !is_newest()) return;
+	const found = answer.kind === "Ok" ? answer.value : no_marks;
 	batch(() => {
 		for (const { origin } of marks)
 			State_error.set_errors(project, origin, found.get(origin) ?? []);
 	});
 }
 
-// What always holds
+type found = ReadonlyMap<Project.origin, readonly Result_util.message[]>;
 
-/**
- * Asks what holds in each model without mistakes, until the answer is called. What is known
- * of the last one stays while the text has mistakes.
- */
-export function follow_constraints(project: Project.t): () => void {
-	const looks = Latest.create();
-	return effect(() => {
-		project.model.value;
-		const is_newest = Latest.begin(looks);
-		untracked(async () => {
-			await project.tools.compilation;
-			if (!is_newest()) return;
-			const [nodes, groups] = await Promise.all([
-				Project_tools.ask(project, (manager) =>
-					manager.get_pos_of_rules_and_vars(),
-				),
-				Project_tools.ask(project, (manager) => manager.get_constraints_list()),
-			]);
-			const answer = Result_util.bind(nodes, (nodes) =>
-				Result_util.map(groups, (groups) => ({ groups, nodes })),
-			);
-			const is_of_no_use =
-				answer.kind === "Error" &&
-				(State_error.has_mistakes(project) || Zado_dezira.is_overtaken(answer));
-			if (is_newest() && !is_of_no_use) project.constraints.value = answer;
-		});
-	});
+const no_marks: found = new Map();
+
+async function find_marks(
+	manager: Manager.t,
+	shown: typeof marks,
+): Manager.answer<found> {
+	const map = await manager.get_contact_map("medium");
+	if (map.kind === "Error") return map;
+	// Whoever writes first the rules, and last what there is at the start, would see all of
+	// the text greyed until then.
+	if (map.value.map.flat().length === 0) return Result_util.ok(no_marks);
+	const found = new Map<Project.origin, readonly Result_util.message[]>();
+	for (const { origin, find } of shown) {
+		const answer = await find(manager);
+		if (answer.kind === "Error") return answer;
+		found.set(origin, messages(answer.value));
+	}
+	return Result_util.ok(found);
 }
-
-/** Where the rules stand that name this agent, in their order. */
-export function places_of_agent(
-	{ nodes }: Project.constraints,
-	agent: string,
-): readonly Loc.t[] {
-	const places = new Map<string, Loc.t>();
-	for (const [node, range] of nodes)
-		if (node.kind === "rule" && agents_of(node.rule.ast).has(agent))
-			places.set(Loc.to_string(range), range);
-	return [...places.values()];
-}
-
-const agents_of = (ast: string): ReadonlySet<string> =>
-	new Set([...ast.matchAll(/([\w~+-]+)\(/g)].map(([, agent]) => agent));

@@ -87,14 +87,18 @@ export function step(project: Project.t, by: 1 | -1): void {
 			(current_index(project) + by + length) % length;
 }
 
-/** Opens the file in the editor, which selects the range. */
-export function focus_range(project: Project.t, range: Loc.t): void {
+/** Opens the file in the editor, which selects the range, and takes the focus unless told otherwise. */
+export function focus_range(
+	project: Project.t,
+	range: Loc.t,
+	is_aside = false,
+): void {
 	const file = project.files.peek().find(({ name }) => name === range.file);
 	if (file === undefined) return;
 	batch(() => {
 		project.current_file.value = file;
 		project.tab.value = "Editor";
-		project.to_select.value = { field: "editor", range };
+		project.to_select.value = { field: "editor", range, is_aside };
 	});
 }
 

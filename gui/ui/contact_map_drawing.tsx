@@ -1,8 +1,13 @@
 /**
- * What can bind to what. Whoever points at a kind of agent sees only its own bonds. Or one
- * goes from bond to bond, to see which chains close.
+ * What can bind to what. Whoever points at a kind of agent or at a site sees only its own
+ * bonds, and a click keeps them. Or one goes from bond to bond, to see which chains close.
  */
-import { type ReadonlySignal, useComputed, useSignal } from "@preact/signals";
+import {
+	type ReadonlySignal,
+	type Signal,
+	useComputed,
+	useSignal,
+} from "@preact/signals";
 import { useMemo, useRef } from "preact/hooks";
 import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
@@ -10,6 +15,7 @@ import type * as Project from "../state/project.ts";
 import * as Camera from "./camera.ts";
 import * as Colours from "./colours.ts";
 import { Drawn_button } from "./drawn_button.tsx";
+import { Drawn_label } from "./drawn_label.tsx";
 import { Figure } from "./figure.tsx";
 import { Tip } from "./tip.tsx";
 
@@ -27,8 +33,16 @@ export const Contact_map_drawing = (props: props) => (
 	</Figure>
 );
 
-/** What the person points at, if anything: a kind of agent or a bond, by its name. */
-type pointed = { readonly agent?: string; readonly bond?: string };
+/** A kind of agent, or one of its sites. */
+type place = {
+	readonly name: string;
+	readonly agent: number;
+	readonly site?: number;
+	readonly is_left: boolean;
+};
+
+/** What the person points at, if anything, by its name. */
+type pointed = { readonly place?: string; readonly bond?: string };
 
 /** `r.Ligand`, as in a model. */
 const end_name = (
@@ -40,6 +54,23 @@ const bond_name = (
 	agents: agents,
 	{ from, to }: Contact_map_layout.bond,
 ): string => `${end_name(agents, from)} – ${end_name(agents, to)}`;
+
+const is_in = (
+	{ agent, site }: Contact_map_layout.end,
+	places: readonly place[],
+): boolean =>
+	places.some(
+		(place) => place.agent === agent && (place.site ?? site) === site,
+	);
+
+type names = ReadonlySet<string>;
+
+/** Keeps what is pressed, until it is pressed once more. */
+function press(kept: Signal<names>, name: string): void {
+	const changed = new Set(kept.value);
+	if (!changed.delete(name)) changed.add(name);
+	kept.value = changed;
+}
 
 /** More bonds are drawn with finer lines. */
 const few = 50;
@@ -56,7 +87,18 @@ function Drawing({
 			...bond,
 			name: bond_name(agents, bond),
 		}));
-		return { ...layout, bonds, cycles: Contact_map_layout.in_cycles(bonds) };
+		const cycles = Contact_map_layout.in_cycles(bonds);
+		const arcs = layout.arcs.map((arc, agent) => ({
+			...arc,
+			agent,
+			name: agents[agent].name,
+		}));
+		const sites = layout.sites.map((site) => ({
+			...site,
+			name: end_name(agents, site),
+		}));
+		const places: readonly place[] = [...arcs, ...sites];
+		return { arcs, sites, bonds, cycles, places };
 	}, [agents, sheet]);
 	const box = useMemo(
 		() => ({ x: -width / 2, y: -height / 2, width, height }),
@@ -65,25 +107,26 @@ function Drawing({
 	const ground = useRef<SVGGElement>(null);
 	const camera = Camera.useCamera(ground, box, width, height);
 	const pointed = useSignal<pointed>({});
-	const kept_agent = useSignal<string | undefined>(undefined);
-	const kept_bonds = useSignal<ReadonlySet<string>>(new Set());
+	const kept_places = useSignal<names>(new Set());
+	const kept_bonds = useSignal<names>(new Set());
 
 	const { bonds, cycles } = layout;
-	const agent = agents.findIndex(
-		({ name }) =>
-			name ===
-			(pointed.value.agent ?? (is_by_bond ? undefined : kept_agent.value)),
+	const { place, bond } = pointed.value;
+	const looked_at = layout.places.filter(({ name }) =>
+		place === undefined
+			? !is_by_bond && kept_places.value.has(name)
+			: name === place,
 	);
 	const followed = bonds.filter(
 		({ name }) =>
 			is_by_bond &&
-			agent < 0 &&
-			(name === pointed.value.bond || kept_bonds.value.has(name)),
+			place === undefined &&
+			(name === bond || kept_bonds.value.has(name)),
 	);
 	const chosen =
-		agent >= 0
+		looked_at.length > 0
 			? bonds.filter(
-					({ from, to }) => from.agent === agent || to.agent === agent,
+					({ from, to }) => is_in(from, looked_at) || is_in(to, looked_at),
 				)
 			: is_by_bond && followed.length === 0
 				? cycles
@@ -95,13 +138,12 @@ function Drawing({
 					followed.some((one) => Contact_map_layout.goes_on(one, bond)),
 			)
 		: [];
-	const is_all = agent < 0 && chosen.length === 0;
-	const near = new Set([
-		agent,
-		...[...chosen, ...next].flatMap(({ from, to }) => [from.agent, to.agent]),
-	]);
-	const look = (name: string, agent: number): string =>
-		is_all || near.has(agent) ? name : `${name} faded`;
+	const is_all = looked_at.length === 0 && chosen.length === 0;
+	const ends = [...chosen, ...next].flatMap(({ from, to }) => [from, to]);
+	const near = new Set([...ends, ...looked_at].map(({ agent }) => agent));
+	const met = new Set(ends.map((end) => end_name(agents, end)));
+	const look = (name: string, is_near: boolean): string =>
+		is_all || is_near ? name : `${name} faded`;
 	return (
 		<>
 			{/* biome-ignore lint/a11y/noSvgWithoutTitle: the figure is named, and a title would pop up wherever one points */}
@@ -128,9 +170,9 @@ function Drawing({
 							<path key={name} class="contact next" d={path} />
 						))}
 						{chosen.map(({ name, path, from, to }) => {
-							const partner = from.agent === agent ? to : from;
+							const partner = is_in(from, looked_at) ? to : from;
 							const color =
-								agent < 0
+								looked_at.length === 0
 									? "var(--accent)"
 									: Colours.agent(agents[partner.agent].name);
 							return (
@@ -142,14 +184,6 @@ function Drawing({
 								/>
 							);
 						})}
-						{layout.sites.map(({ agent, site, is_bound, ...text }) => (
-							<Text
-								key={`${agent} ${site}`}
-								class={look(is_bound ? "site" : "site idle", agent)}
-								text={text}
-								em={em}
-							/>
-						))}
 						{is_by_bond && (
 							<g data-screen-only>
 								{bonds.map(({ name, path }, i) => (
@@ -159,11 +193,7 @@ function Drawing({
 										class="way"
 										is_first={i === 0}
 										is_pressed={kept_bonds.value.has(name)}
-										press={() => {
-											const changed = new Set(kept_bonds.value);
-											if (!changed.delete(name)) changed.add(name);
-											kept_bonds.value = changed;
-										}}
+										press={() => press(kept_bonds, name)}
 										point_at={() => {
 											pointed.value = { bond: name };
 										}}
@@ -174,40 +204,75 @@ function Drawing({
 							</g>
 						)}
 						<g>
-							{layout.arcs.map(({ path, leader, name: text }, i) => {
-								const { name } = agents[i];
+							{layout.sites.map((site, i) => {
+								const { name } = site;
+								const is_met = met.has(name) || is_in(site, looked_at);
+								const is_idle =
+									agents[site.agent].sites[site.site].partners.length === 0;
 								return (
 									<Drawn_button
 										key={name}
 										name={name}
-										class={look("arc kind", i)}
+										class={`${look("site", is_met)}${is_idle ? " idle" : ""}${is_met ? " met" : ""}`}
 										is_first={i === 0}
-										is_pressed={kept_agent.value === name}
-										press={() => {
-											kept_agent.value =
-												kept_agent.value === name ? undefined : name;
-										}}
+										is_pressed={kept_places.value.has(name)}
+										press={() => press(kept_places, name)}
 										point_at={() => {
-											pointed.value = { agent: name };
+											pointed.value = { place: name };
 										}}
 									>
-										<path style={{ color: Colours.agent(name) }} d={path} />
-										{leader && <path class="leader" d={leader} />}
-										{text.text && <Text text={text} em={em} />}
+										<path data-screen-only class="sector" d={site.sector} />
+										<Text text={site} em={em} />
 									</Drawn_button>
 								);
 							})}
 						</g>
+						<g>
+							{layout.arcs.map(({ name, path, leader, text }, i) => (
+								<Drawn_button
+									key={name}
+									name={name}
+									class={look("arc kind", near.has(i))}
+									is_first={i === 0}
+									is_pressed={kept_places.value.has(name)}
+									press={() => press(kept_places, name)}
+									point_at={() => {
+										pointed.value = { place: name };
+									}}
+								>
+									<path style={{ color: Colours.agent(name) }} d={path} />
+									{leader && <path class="leader" d={leader} />}
+									{text.text && <Text text={text} em={em} />}
+								</Drawn_button>
+							))}
+						</g>
+						<g class="details">
+							{Contact_map_layout.written_states(
+								agents,
+								layout.sites.filter(({ name }) => kept_places.value.has(name)),
+								sheet,
+							).map(({ agent, site, ...label }) => (
+								<g
+									key={`${agent} ${site}`}
+									style={{ color: Colours.agent(agents[agent].name) }}
+								>
+									<Drawn_label {...label} em={em} />
+								</g>
+							))}
+						</g>
 					</g>
 				</g>
 			</svg>
-			{is_by_bond && cycles.length === 0 && (
-				<p class="remark">No chain of bonds can close</p>
+			{bonds.length === 0 ? (
+				<p class="remark">Nothing can bind to anything</p>
+			) : (
+				is_by_bond &&
+				cycles.length === 0 && <p class="remark">No chain of bonds can close</p>
 			)}
 			<Reset camera={camera} />
 			<Contact_tip
 				agents={agents}
-				layout={layout}
+				places={layout.places}
 				pointed={pointed}
 				sheet={sheet}
 			/>
@@ -216,16 +281,13 @@ function Drawing({
 }
 
 const Text = ({
-	class: look,
 	text: { text, transform, anchor },
 	em,
 }: {
-	class?: string;
 	text: Contact_map_layout.text;
 	em: number;
 }) => (
 	<text
-		class={look}
 		transform={transform}
 		text-anchor={anchor}
 		y={Contact_map_layout.baseline * em}
@@ -247,30 +309,31 @@ const most_lines = 12;
 
 function Contact_tip({
 	agents,
-	layout,
+	places,
 	pointed,
 	sheet,
 }: {
 	agents: agents;
-	layout: Contact_map_layout.t;
+	places: readonly place[];
 	pointed: ReadonlySignal<pointed>;
 	sheet: Sheet.t;
 }) {
-	const { agent, bond } = pointed.value;
-	const place = agents.findIndex(({ name }) => name === agent);
-	if (place < 0 && bond === undefined) return null;
-	const sites = agents[place]?.sites ?? [];
+	const { place: name, bond } = pointed.value;
+	const place = places.find((place) => place.name === name);
+	if (place === undefined && bond === undefined) return null;
+	const agent = place && agents[place.agent];
+	const sites = agent?.sites.filter((_, i) => (place?.site ?? i) === i) ?? [];
 	// On the other side it covers nothing that one points at.
-	const x = layout.arcs[place]?.is_left ? sheet.width : 0;
+	const x = place?.is_left ? sheet.width : 0;
 	return (
 		<Tip box={{ x, y: 0, width: 0, height: 0 }} sheet={sheet}>
-			<b>{agent ?? bond}</b>
-			{sites.slice(0, most_lines).map(({ name, states, partners }) => (
-				<span key={name} class="code">
-					{name}
-					{states.length > 0 && `{${states.join(" ")}}`}
-					{partners.length > 0 &&
-						`[${partners.map((end) => end_name(agents, end)).join(" ")}]`}
+			<b>{agent?.name ?? bond}</b>
+			{sites.slice(0, most_lines).map((site) => (
+				<span key={site.name} class="code">
+					{site.name}
+					{Contact_map_layout.states_text(site)}
+					{site.partners.length > 0 &&
+						`[${site.partners.map((end) => end_name(agents, end)).join(" ")}]`}
 				</span>
 			))}
 			{sites.length > most_lines && (

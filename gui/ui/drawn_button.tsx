@@ -1,28 +1,19 @@
 /** A part of a drawing that can be pressed: the browser's own buttons have no place there. */
-import type { ComponentChildren } from "preact";
-
-/** Which of its neighbours a key leads to; -1 is the last one. */
-const steps: Record<string, (index: number) => number> = {
-	ArrowLeft: (index) => index - 1,
-	ArrowUp: (index) => index - 1,
-	ArrowRight: (index) => index + 1,
-	ArrowDown: (index) => index + 1,
-	Home: () => 0,
-	End: () => -1,
-};
+import type { ComponentChildren, TargetedKeyboardEvent } from "preact";
+import * as Arrow_keys from "./arrow_keys.ts";
 
 /** Goes to another button of the same group, or presses the one that has the focus. */
-function follow_key(event: KeyboardEvent, press: () => void): void {
-	const button = event.currentTarget as SVGElement;
-	const step = steps[event.key];
-	if (event.key === "Enter" || event.key === " ") press();
-	else if (step === undefined) return;
-	else {
-		const group = [...(button.parentElement?.children ?? [])];
-		const next = group.at(step(group.indexOf(button)) % group.length);
-		if (next instanceof SVGElement) next.focus();
+function follow_key(
+	event: TargetedKeyboardEvent<SVGGElement>,
+	press: () => void,
+): void {
+	if (event.key === "Enter" || event.key === " ") {
+		press();
+		event.preventDefault();
+	} else {
+		const group = event.currentTarget.parentElement?.children ?? [];
+		Arrow_keys.follow(event, [...group] as SVGElement[]);
 	}
-	event.preventDefault();
 }
 
 export const Drawn_button = ({

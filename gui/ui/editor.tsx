@@ -15,6 +15,7 @@ import {
 } from "@codemirror/search";
 import { EditorState, type Text } from "@codemirror/state";
 import {
+	drawSelection,
 	EditorView,
 	type EditorViewConfig,
 	highlightActiveLine,
@@ -58,9 +59,7 @@ export function Editor({
 		});
 		// Who goes through the tabs with the keyboard is not there yet.
 		if (document.querySelector("[role=tab]:focus-visible") === null)
-			if (!document.activeElement?.matches("[role=tab]:focus-visible"))
-				// Who walks along the tabs with the keyboard stays there.
-				view.focus();
+			view.focus();
 		const end_marks = effect(() => {
 			const messages = State_error.errors_of_file(project, file);
 			const lasting = project.messages.value["steps without return"];
@@ -76,6 +75,7 @@ export function Editor({
 				return;
 			project.to_select.value = undefined;
 			select(view, selected.range);
+			if (!selected.is_aside) view.focus();
 		});
 		return () => {
 			end_marks();
@@ -94,6 +94,8 @@ const first_state = (project: Project.t, file: Project.file): EditorState =>
 			lintGutter(),
 			lineNumbers(),
 			history(),
+			// It can be seen while the focus is elsewhere.
+			drawSelection(),
 			highlightActiveLine(),
 			highlightActiveLineGutter(),
 			bracketMatching(),
@@ -164,5 +166,4 @@ function select(view: EditorView, { from, to }: Loc.t): void {
 		selection,
 		effects: EditorView.scrollIntoView(selection.anchor, { y: "center" }),
 	});
-	view.focus();
 }

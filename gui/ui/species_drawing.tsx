@@ -10,6 +10,7 @@ import type * as Project from "../state/project.ts";
 import * as Camera from "./camera.ts";
 import * as Colours from "./colours.ts";
 import { Drawn_button } from "./drawn_button.tsx";
+import { Drawn_label } from "./drawn_label.tsx";
 import { Figure } from "./figure.tsx";
 import { Frame } from "./frame.tsx";
 import * as Quantities from "./quantities.ts";
@@ -170,17 +171,8 @@ function Details({
 							<text x={agent.x} y={agent.y + 0.35 * em}>
 								{agent.name}
 							</text>
-							{agent.sites.map(({ x, y, width, text }, site) => (
-								<g key={site} transform={`translate(${x} ${y})`}>
-									<rect
-										x={-width / 2}
-										y={-height / 2}
-										width={width}
-										height={height}
-										rx={height / 2}
-									/>
-									<text y={0.35 * em}>{text}</text>
-								</g>
+							{agent.sites.map((label, site) => (
+								<Drawn_label key={site} {...label} height={height} em={em} />
 							))}
 						</g>
 					),

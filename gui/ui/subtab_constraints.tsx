@@ -8,53 +8,41 @@ import { Last_model } from "./last_model.tsx";
 
 export function Subtab_constraints({ project }: { project: Project.t }) {
 	useEffect(() => State_analysis.follow_constraints(project), [project]);
-	const known = project.constraints.value;
-	if (known?.kind === "Error")
-		return (
-			<div class="view">
-				<div class="empty" role="alert">
-					<p class="bad">The analyser has failed.</p>
-					{known.error.map(({ text }) => (
-						<p key={text}>{text}</p>
-					))}
-				</div>
-			</div>
-		);
-	if (!known?.value.groups.some((group) => group.refinements_list.length > 0))
-		return (
-			<div class="view">
-				<p class="empty">
-					What always holds is listed here, once there is a model without
-					mistakes that has agents.
-				</p>
-			</div>
-		);
+	useEffect(() => State_analysis.follow_nodes(project), [project]);
 	return (
-		<Last_model project={project}>
-			<Constraints project={project} constraints={known.value} />
+		<Last_model
+			project={project}
+			finding={project.constraints.value}
+			empty="What always holds is listed here, once there is a model without mistakes that has agents."
+		>
+			{(groups) =>
+				groups.some((group) => group.refinements_list.length > 0) && (
+					<Constraints project={project} groups={groups} />
+				)
+			}
 		</Last_model>
 	);
 }
 
 function Constraints({
 	project,
-	constraints,
+	groups,
 }: {
 	project: Project.t;
-	constraints: Project.constraints;
+	groups: readonly Public_data.lemmas[];
 }) {
 	// Each click on a constraint leads on to the next rule that it is about.
 	const last = useRef({ agent: "", click: 0 });
 	const go_to_next_rule = (agent: string): void => {
-		const places = State_analysis.places_of_agent(constraints, agent);
+		const places = State_analysis.places_of_agent(project, agent);
 		const click = agent === last.current.agent ? last.current.click + 1 : 0;
 		last.current = { agent, click };
 		if (places.length > 0)
 			State_error.focus_range(project, places[click % places.length]);
 	};
 	return (
-		<div class="constraints">
-			{constraints.groups.map(({ domain_name, refinements_list }) => (
+		<div class="findings">
+			{groups.map(({ domain_name, refinements_list }) => (
 				<section key={domain_name} aria-label={domain_name}>
 					<h2>{domain_name}</h2>
 					{refinements_list.length === 0 && <p class="place">None</p>}

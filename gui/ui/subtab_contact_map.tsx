@@ -3,19 +3,21 @@ import { useEffect, useMemo, useRef } from "preact/hooks";
 import * as Public_data from "../../core/api/public_data.ts";
 import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
 import type * as Project from "../state/project.ts";
-import * as State_contact_map from "../state/state_contact_map.ts";
+import * as State_analysis from "../state/state_analysis.ts";
+import { Accuracy } from "./accuracy.tsx";
 import { Contact_map_drawing } from "./contact_map_drawing.tsx";
 import { Last_model } from "./last_model.tsx";
-import { Popover } from "./popover.tsx";
-import { pictures, Widget_export } from "./widget_export.tsx";
+import { Export_button, pictures } from "./widget_export.tsx";
 
 export function Subtab_contact_map({ project }: { project: Project.t }) {
-	useEffect(() => State_contact_map.follow(project), [project]);
+	useEffect(() => State_analysis.follow_contact_map(project), [project]);
 	const panel = useRef<HTMLDivElement>(null);
-	const known = project.contact_map.value;
+	const finding = project.contact_map.value;
+	const { answer } = finding;
 	const agents = useMemo(
-		() => Contact_map_layout.read(known?.map ?? []),
-		[known],
+		() =>
+			Contact_map_layout.read(answer?.kind === "Ok" ? answer.value.map : []),
+		[answer],
 	);
 	const view = project.contact_map_view.value;
 	const change = (changed: Partial<Project.contact_map_view>): void => {
@@ -25,23 +27,11 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 	return (
 		<div class="view" ref={panel}>
 			<div class="row">
-				<label>
-					Accuracy
-					<select
-						value={view.accuracy}
-						onChange={({ currentTarget }) =>
-							change({
-								accuracy: currentTarget.value as Public_data.accuracy_level,
-							})
-						}
-					>
-						{Public_data.contact_map_accuracy_levels.map((level) => (
-							<option key={level} value={level}>
-								{level}
-							</option>
-						))}
-					</select>
-				</label>
+				<Accuracy
+					levels={Public_data.contact_map_accuracy_levels}
+					chosen={view.accuracy}
+					choose={(accuracy) => change({ accuracy })}
+				/>
 				<label title="Shows the bonds by which a chain of agents can close. Click on bonds to follow a chain.">
 					<input
 						type="checkbox"
@@ -65,30 +55,19 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 					</label>
 				)}
 				<span class="rest" />
-				<Popover name="Export…" disabled={is_empty}>
-					{() => (
-						<div class="row">
-							<Widget_export
-								name={`${project.id}-contacts`}
-								disabled={is_empty}
-								formats={pictures(() =>
-									panel.current?.querySelector("figure > svg"),
-								)}
-							/>
-						</div>
-					)}
-				</Popover>
+				<Export_button
+					name={`${project.id}-contacts`}
+					disabled={is_empty}
+					formats={pictures(() => panel.current?.querySelector("figure > svg"))}
+				/>
 			</div>
-			{is_empty ? (
-				<p class="empty">
-					What can bind to what is drawn here, once there is a model without
-					mistakes that has agents.
-				</p>
-			) : (
-				<Last_model project={project}>
-					<Contact_map_drawing agents={agents} view={view} />
-				</Last_model>
-			)}
+			<Last_model
+				project={project}
+				finding={finding}
+				empty="What can bind to what is drawn here, once there is a model without mistakes that has agents."
+			>
+				{() => !is_empty && <Contact_map_drawing agents={agents} view={view} />}
+			</Last_model>
 		</div>
 	);
 }

@@ -1,6 +1,7 @@
 /** Tabs of which one is current. The arrow keys go from one to the next. */
 import type { ComponentChildren, TargetedKeyboardEvent } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
+import * as Arrow_keys from "./arrow_keys.ts";
 import { Icon } from "./icon.tsx";
 
 export type tab<Item> = {
@@ -15,25 +16,9 @@ export type tab<Item> = {
 	readonly badge?: ComponentChildren;
 };
 
-/** Which tab a key leads to; -1 is the last one. */
-const steps: Record<string, (index: number) => number> = {
-	ArrowLeft: (index) => index - 1,
-	ArrowRight: (index) => index + 1,
-	Home: () => 0,
-	End: () => -1,
-};
-
 function follow_key(event: TargetedKeyboardEvent<HTMLDivElement>): void {
-	const tabs = [
-		...event.currentTarget.querySelectorAll<HTMLElement>("[role=tab]"),
-	];
-	const index = tabs.indexOf(event.target as HTMLElement);
-	const step = steps[event.key];
-	if (step === undefined || index < 0) return;
-	event.preventDefault();
-	const next = tabs.at(step(index) % tabs.length);
-	next?.focus();
-	next?.click();
+	const tabs = event.currentTarget.querySelectorAll<HTMLElement>("[role=tab]");
+	Arrow_keys.follow(event, [...tabs])?.click();
 }
 
 export function Tab_bar<Item>({

@@ -6,12 +6,16 @@ import { Editor_menu_file } from "./editor_menu_file.tsx";
 import { Icon } from "./icon.tsx";
 import { Subtab_constraints } from "./subtab_constraints.tsx";
 import { Subtab_contact_map } from "./subtab_contact_map.tsx";
+import { Subtab_influences } from "./subtab_influences.tsx";
+import { Subtab_polymers } from "./subtab_polymers.tsx";
 import { Tab_bar } from "./tab_bar.tsx";
 
 /** In the order of their tabs. A panel exists only while it is shown. */
 const panels: Record<Project.panel, ComponentType<{ project: Project.t }>> = {
 	"Contact map": Subtab_contact_map,
+	Influences: Subtab_influences,
 	Constraints: Subtab_constraints,
+	Polymers: Subtab_polymers,
 };
 
 const tabs = Object.keys(panels) as Project.panel[];

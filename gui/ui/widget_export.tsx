@@ -1,6 +1,7 @@
 /** Saves what a view shows, under a name and in a format that the person chooses. */
 import { useSignal } from "@preact/signals";
 import * as Downloads from "./downloads.ts";
+import { Popover } from "./popover.tsx";
 
 export type format = {
 	/** Of the file's name, without its point. */
@@ -25,17 +26,26 @@ export const pictures = (
 	return [format("svg", Downloads.save_svg), format("png", Downloads.save_png)];
 };
 
-export function Widget_export({
-	name,
-	formats,
-	disabled,
-}: {
+type props = {
 	/** Proposed for the file. */
 	name: string;
 	formats: readonly format[];
 	/** While there is nothing to save. */
 	disabled: boolean;
-}) {
+};
+
+/** Where there is little room, a button opens it. */
+export const Export_button = (props: props) => (
+	<Popover name="Export…" disabled={props.disabled}>
+		{() => (
+			<div class="row">
+				<Widget_export {...props} />
+			</div>
+		)}
+	</Popover>
+);
+
+export function Widget_export({ name, formats, disabled }: props) {
 	const file = useSignal(name);
 	const chosen = useSignal("");
 	// What is shown now may have other formats than what was shown before, or none.

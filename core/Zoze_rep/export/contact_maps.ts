@@ -34,10 +34,7 @@ export function make(
 	handler: Handler.t,
 	possible: possible,
 ): User_graph.connected_component {
-	const types = handler.agents
-		.map((_, type) => type)
-		.filter(possible.agent_type)
-		.sort((a, b) => (handler.agents[a].name < handler.agents[b].name ? -1 : 1));
+	const types = Handler.types_by_name(handler).filter(possible.agent_type);
 	/** By the number of a site: where it stands in the map. */
 	const coordinates = new Map<number, User_graph.coordinates>();
 	const names = types.map((type, place) => {

@@ -59,9 +59,10 @@ function result(state: state, request: Json.t): Json.t {
 	const asked = Public_data.requests.find((one) => one.tag === tag);
 	if (asked === undefined)
 		throw new Failure.Failure(`The analyser can't do ${Json.to_string(tag)}`);
-	const values = asked.given.map((form, i) =>
-		form.of_json(arguments_[i] ?? null),
-	);
+	const { given, may_lack_first } = asked;
+	if (may_lack_first && arguments_.length === given.length - 1)
+		arguments_.unshift(null);
+	const values = given.map((form, i) => form.of_json(arguments_[i] ?? null));
 	const compute = state.model.results[asked.method] as (
 		...given: unknown[]
 	) => unknown;

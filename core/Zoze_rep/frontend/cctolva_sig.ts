@@ -58,6 +58,8 @@ export type rule = change & {
 export type variable = {
 	readonly label: string;
 	readonly position: Loc.t;
+	/** What it counts, as a rule that changes nothing; `undefined` if it is anything else. */
+	readonly pattern: change | undefined;
 };
 
 export type complex = {

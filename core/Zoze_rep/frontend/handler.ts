@@ -59,6 +59,12 @@ export const site = (
 	name: Loc.annoted<string>,
 ): named_site => agents[type].by_name.get(name[0]) ?? no_site;
 
+/** The numbers of all types. */
+export const types_by_name = ({ agents }: t): readonly number[] =>
+	agents
+		.map((_, type) => type)
+		.sort((a, b) => (agents[a].name < agents[b].name ? -1 : 1));
+
 // Values
 
 /** How many values the site may have. A counter is followed in other ways. */

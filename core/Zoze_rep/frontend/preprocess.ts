@@ -28,6 +28,10 @@ export function complex(
 		variables: compil.variables.map(([name, definition]) => ({
 			label: name[0],
 			position: Loc.merge(name[1], definition[1]),
+			pattern:
+				definition[0].kind === "Pattern_count"
+					? change(handler, definition[0].mix)
+					: undefined,
 		})),
 	};
 }
@@ -104,6 +108,17 @@ const between = (
 
 const exactly = (value: number, partner?: Cctolva_sig.end) =>
 	between(value, value, partner);
+
+/** A site is never bound to a partner that no rule and no initial mixture writes for it. */
+function bound_to(
+	handler: Handler.t,
+	site: number,
+	partner: number,
+	end?: Cctolva_sig.end,
+): Cctolva_sig.state {
+	const value = Handler.bound_to(handler, site, partner);
+	return value === Handler.free ? between(1, 0) : exactly(value, end);
+}
 
 function found_agent(
 	place: place,
@@ -247,7 +262,7 @@ function link(
 			const partner = List_tokens.partner_of_link(handler, link);
 			return partner === undefined
 				? undefined
-				: exactly(Handler.bound_to(handler, site, partner));
+				: bound_to(handler, site, partner);
 		}
 	}
 }
@@ -270,9 +285,7 @@ function bound(
 	const partner = bonds
 		.get(number)
 		?.find((end) => end.agent !== agent || end.site !== site);
-	return (
-		partner && exactly(Handler.bound_to(handler, site, partner.site), partner)
-	);
+	return partner && bound_to(handler, site, partner.site, partner);
 }
 
 /** A rule that adds to a counter leaves it within its bounds, or doesn't apply. */

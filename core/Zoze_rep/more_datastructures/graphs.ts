@@ -2,10 +2,12 @@
 
 /**
  * By node: the number of its strongly connected part. In a part, every node can be reached
- * from every other one. The stack is an own one, as chains may be long.
+ * from every other one. Whether a successor counts is only asked where it matters. The
+ * stack is an own one, as chains may be long.
  */
 export function strongly_connected_parts(
 	successors: readonly (readonly number[])[],
+	counts: (node: number, successor: number) => boolean = () => true,
 ): Int32Array {
 	const size = successors.length;
 	const part = new Int32Array(size).fill(-1);
@@ -28,9 +30,12 @@ export function strongly_connected_parts(
 			}
 			const successor = successors[node][next[node]++];
 			if (successor !== undefined) {
-				if (met[successor] === 0) path.push(successor);
-				else if (part[successor] < 0)
-					first[node] = Math.min(first[node], met[successor]);
+				const is_new = met[successor] === 0;
+				const leads_back =
+					!is_new && part[successor] < 0 && met[successor] < first[node];
+				if ((is_new || leads_back) && counts(node, successor))
+					if (is_new) path.push(successor);
+					else first[node] = met[successor];
 				continue;
 			}
 			path.pop();

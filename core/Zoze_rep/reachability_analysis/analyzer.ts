@@ -108,7 +108,7 @@ function look_at(t: t, step: step): void {
 }
 
 /** What is known of the agents if the left side may be found somewhere. */
-function may_occur(
+export function may_occur(
 	t: t,
 	change: Cctolva_sig.change,
 ): Communication.t | undefined {

@@ -19,7 +19,7 @@ export type t = {
 	/** How many sites a group has that takes too many; 0 if there is none. */
 	unwieldy: number;
 	/** What agents ask and change, once it has been translated. */
-	readonly translations: Map<Cctolva_sig.agent, readonly view[]>;
+	readonly translations: WeakMap<Cctolva_sig.agent, readonly view[]>;
 };
 
 /** An agent of a rule, seen through one of the groups. */
@@ -54,49 +54,57 @@ export function create(
 		reached: groups.map(() => Boolean_mvbdu.none),
 		sizes: groups.map(() => 0),
 		unwieldy: 0,
-		translations: new Map(),
+		translations: new WeakMap(),
 	};
 }
 
 function views(domain: t, agent: Cctolva_sig.agent): readonly view[] {
 	let views = domain.translations.get(agent);
 	if (views === undefined) {
-		const { left, right } = agent;
-		const sites = left === undefined ? (right?.keys() ?? []) : agent.named;
-		const groups = new Set([...sites].flatMap((site) => domain.of_site[site]));
-		views = [...groups].map((group) => view(domain, agent, group));
+		views = translate(domain, agent);
 		domain.translations.set(agent, views);
 	}
 	return views;
 }
 
-function view(
-	{ sets, groups }: t,
-	{ left, right }: Cctolva_sig.agent,
-	group: number,
-): view {
-	let asked = Boolean_mvbdu.all;
-	let after = Boolean_mvbdu.all;
-	const changed: number[] = [];
-	for (const site of groups[group]) {
+function translate(
+	{ sets, of_site }: t,
+	{ named, left, right }: Cctolva_sig.agent,
+): readonly view[] {
+	type rows = { asked: number; after: number; readonly changed: number[] };
+	const by_group = new Map<number, rows>();
+	for (const site of left === undefined ? (right?.keys() ?? []) : named) {
+		const rows = (state: Cctolva_sig.state | undefined): number =>
+			state === undefined
+				? Boolean_mvbdu.all
+				: Views_bdu.range(sets, site, state.from, state.to);
 		const before = left?.get(site);
-		if (before) {
-			const range = Views_bdu.range(sets, site, before.from, before.to);
-			asked = Boolean_mvbdu.and(sets, asked, range);
+		const after = right?.get(site);
+		const is_changed = after !== undefined && after !== before;
+		const asked = rows(before);
+		const given = is_changed ? rows(after) : Boolean_mvbdu.all;
+		for (const group of of_site[site]) {
+			let view = by_group.get(group);
+			if (view === undefined) {
+				view = {
+					asked: Boolean_mvbdu.all,
+					after: Boolean_mvbdu.all,
+					changed: [],
+				};
+				by_group.set(group, view);
+			}
+			view.asked = Boolean_mvbdu.and(sets, view.asked, asked);
+			view.after = Boolean_mvbdu.and(sets, view.after, given);
+			if (is_changed) view.changed.push(site);
 		}
-		const state = right?.get(site);
-		if (state === undefined || state === before) continue;
-		changed.push(site);
-		const range = Views_bdu.range(sets, site, state.from, state.to);
-		after = Boolean_mvbdu.and(sets, after, range);
 	}
-	return {
+	return Array.from(by_group, ([group, { asked, after, changed }]) => ({
 		group,
 		asked,
 		changed:
 			changed.length === 0 ? undefined : Boolean_mvbdu.list(sets, changed),
 		after,
-	};
+	}));
 }
 
 function combinations({ queue, facts, reached }: t, group: number): number {
