@@ -39,7 +39,14 @@ export type t = {
 	readonly counters: Counters_domain.t;
 };
 
-export function analyse(complex: Cctolva_sig.complex): t {
+/**
+ * Many sites that have to do with each other two by two may have more combinations than
+ * there is room for. Then it begins anew, and looks at fewer sites together.
+ */
+export function analyse(
+	complex: Cctolva_sig.complex,
+	most_sites = Infinity,
+): t {
 	const queue = Composite_domain.create();
 	const t: t = {
 		complex,
@@ -50,7 +57,7 @@ export function analyse(complex: Cctolva_sig.complex): t {
 			fact: Composite_domain.new_fact(queue),
 			is_there: false,
 		})),
-		views: Views_domain.create(queue, complex),
+		views: Views_domain.create(queue, complex, most_sites),
 		contact_map: Contact_map_domain.create(queue),
 		across_bonds: Site_across_bonds_domain.create(queue, complex),
 		parallel_bonds: Parallel_bonds.create(queue, complex.handler),
@@ -58,8 +65,13 @@ export function analyse(complex: Cctolva_sig.complex): t {
 	};
 	for (const change of [...complex.rules, ...complex.initial])
 		add_step(t, change);
-	Composite_domain.run(queue, (step) => look_at(t, t.steps[step]));
-	return t;
+	Composite_domain.run(queue, (step) => {
+		look_at(t, t.steps[step]);
+		return t.views.unwieldy === 0;
+	});
+	return t.views.unwieldy === 0
+		? t
+		: analyse(complex, Math.floor(t.views.unwieldy / 2));
 }
 
 function add_step({ queue, steps }: t, change: Cctolva_sig.change): number {

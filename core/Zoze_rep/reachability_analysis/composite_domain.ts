@@ -29,12 +29,12 @@ export function grow({ readers, waiting }: t, fact: number): void {
 	for (const step of readers[fact]) waiting.add(step);
 }
 
-/** Looks at steps until none waits any more. */
-export function run(queue: t, look_at: (step: number) => void): void {
+/** Looks at steps until none waits any more, or until an answer is false. */
+export function run(queue: t, look_at: (step: number) => boolean): void {
 	for (const step of queue.waiting) {
 		queue.waiting.delete(step);
 		queue.current = step;
-		look_at(step);
+		if (!look_at(step)) break;
 	}
 	queue.current = -1;
 }
