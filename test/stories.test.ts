@@ -57,7 +57,7 @@ function shuffled(story: Story_trace.t, seed: number): number[] {
 
 const candidate = (table: Dag.table, story: Story_trace.t) => ({
 	size: story.events.size,
-	outline: Dag.outline(table, story, Causal.relate(story).causes),
+	outline: Dag.outline(Dag.outlines(table, story, Causal.relate(story).causes)),
 	trace: () => story,
 });
 

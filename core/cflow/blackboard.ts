@@ -9,7 +9,7 @@ const { free, bound } = Story_trace;
 
 export type t = {
 	readonly table: Blackboard_generation.t;
-	/** By event: 1 if the story may have it. */
+	/** By event: 1 if the story that is sought may have it. */
 	readonly may_be_kept: Uint8Array;
 	/** By fact: what is asked of it, or `nothing`. */
 	readonly needs: Int32Array;
@@ -41,14 +41,11 @@ type chain = { readonly step: number; readonly then: number };
 /** Such a need is this number less the place of its chain. */
 const first_chain = -(2 ** 30);
 
-export const create = (
-	table: Blackboard_generation.t,
-	may_be_kept: Uint8Array,
-): t => {
-	const { first_facts, agents } = table.trace;
+export const create = (table: Blackboard_generation.t): t => {
+	const { first_facts, agents, events } = table.trace;
 	return {
 		table,
-		may_be_kept,
+		may_be_kept: new Uint8Array(events.size),
 		needs: new Int32Array(first_facts[agents]),
 		helpers: new Int32Array(first_facts[agents]),
 		count: 0,
@@ -157,4 +154,11 @@ export function reset_last_branching(board: t): void {
 		const [fact, need, helper] = trail.splice(-3);
 		put(board, fact, need, helper);
 	}
+}
+
+/** Takes back everything, so that another search can begin. */
+export function reset_init(board: t): void {
+	while (board.branches.length > 0) reset_last_branching(board);
+	board.chains.length = 0;
+	board.places.clear();
 }

@@ -40,6 +40,8 @@ export async function compress_and_print(
 		`${Pp.counted(trace.events.size, "event")}, of which ${Pp.counted(observations.length, "observation")}`,
 	);
 	const whole = Utilities.of_run(run);
+	const outlines = Dag.outlines(table, trace, whole.causes);
+	const search = { whole, outlines, table, modes };
 	let reported = Number.NEGATIVE_INFINITY;
 	const report = (done: number): void => {
 		const now = performance.now();
@@ -57,7 +59,7 @@ export async function compress_and_print(
 		(observation, place) => {
 			const problems = context.errors.list.length;
 			try {
-				tell(context, whole, table, modes, observation);
+				tell(context, search, observation);
 			} catch (error) {
 				Exception.warn(context, `There is no story. ${error}`);
 			}
@@ -72,12 +74,18 @@ export async function compress_and_print(
 	);
 }
 
+type search = {
+	readonly whole: Utilities.t;
+	/** Of the events of the whole trace. */
+	readonly outlines: Int32Array;
+	readonly table: Dag.table;
+	readonly modes: Configuration.story_compression;
+};
+
 /** Sends the stories of one observation. */
 function tell(
 	context: Cflow_handler.context,
-	whole: Utilities.t,
-	table: Dag.table,
-	modes: Configuration.story_compression,
+	{ whole, outlines, table, modes }: search,
 	{ event, info }: Duvov_instantiation.observation,
 ): void {
 	const { causes, run } = whole;
@@ -92,24 +100,28 @@ function tell(
 		});
 	const part = (trace: Story_trace.t): Dag.candidate => ({
 		size: trace.events.size,
-		outline: Dag.outline(table, trace, Causal.relate(trace, false).causes),
+		outline: Dag.outline(
+			Dag.outlines(table, trace, Causal.relate(trace, false).causes),
+		),
 		trace: () => trace,
 	});
 
 	const past = Po_cut.cut(causes, event);
-	const causal: Dag.candidate = {
+	const causal = (): Dag.candidate => ({
 		size: past.length,
-		outline: Dag.outline(table, run.trace, causes, past),
+		outline: Dag.outline(past.map((one) => outlines[one])),
 		trace: () => Story_trace.select(run.trace, Po_cut.cut(causes, event)),
-	};
-	if (modes.none) send("Causal", causal);
+	});
+	if (modes.none) send("Causal", causal());
 	if (!modes.weak && !modes.strong) return;
 	const needed = Utilities.weakly_compress(context, whole, past);
-	if (modes.weak) send("Weak", needed === undefined ? causal : part(needed));
+	if (modes.weak) send("Weak", needed === undefined ? causal() : part(needed));
 	if (modes.strong)
 		send(
 			"Strong",
-			needed === undefined ? causal : part(Utilities.strongly_compress(needed)),
+			needed === undefined
+				? causal()
+				: part(Utilities.strongly_compress(needed)),
 		);
 }
 

@@ -146,26 +146,27 @@ export function add_story(table: table, candidate: candidate): known_story {
 	return story;
 }
 
-/** Sums up the labels of the events, with the length of the longest way to each. */
-export function outline(
+/**
+ * By event: its share in the outlines of all stories that have its whole past. It tells the
+ * label, and the length of the longest way to the event.
+ */
+export function outlines(
 	{ names }: table,
 	trace: Story_trace.t,
 	causes: Graph_closure.relation,
-	events: ArrayLike<number> = Array.from({ length: causes.size }, (_, i) => i),
-): number {
+): Int32Array {
 	const depths = new Int32Array(causes.size);
-	let sum = 0;
-	for (let i = 0; i < events.length; i++) {
-		const event = events[i];
+	return depths.map((_, event) => {
 		let depth = 0;
 		for (let at = causes.begins[event]; at < causes.begins[event + 1]; at++)
 			depth = Math.max(depth, depths[causes.items[at]] + 1);
 		depths[event] = depth;
-		const name = names[Story_trace.place_of_label(trace, event)];
-		sum = (sum + mixed(name, depth)) | 0;
-	}
-	return sum;
+		return mixed(names[Story_trace.place_of_label(trace, event)], depth);
+	});
 }
+
+export const outline = (shares: Int32Array): number =>
+	shares.reduce((sum, share) => (sum + share) | 0, 0);
 
 const mixed = (a: number, b: number): number => {
 	const product = Math.imul(a ^ Math.imul(b + 1, 0x9e3779b1), 0x85ebca6b);

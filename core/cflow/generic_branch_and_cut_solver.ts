@@ -11,6 +11,8 @@ import * as Propagation_heuristics from "./propagation_heuristics.ts";
 /** What was decided about an event that writes something needed. */
 type decision = {
 	readonly event: number;
+	/** Where it stands among the events that the story may have. */
+	readonly place: number;
 	/** For an event that is kept: the needs that can't be met without it. */
 	reason: fault | undefined;
 };
@@ -36,38 +38,42 @@ export type outcome =
 const cost_of_passing = 1 / 64;
 
 /**
- * Finds the events of a story that ends with this one. There are many such stories; of
- * two of them it prefers the one that lacks the latest event in which they differ.
+ * Finds a story among these events, which ends with the last of them. There are many such
+ * stories; of two of them it prefers the one that lacks the latest event in which they differ.
  */
 export function compress(
 	board: Blackboard.t,
-	last: number,
+	events: Int32Array,
 	budget: budget,
 ): outcome {
+	const { may_be_kept } = board;
+	for (const event of events) may_be_kept[event] = 1;
+	const last = events[events.length - 1];
 	const decisions: decision[] = [];
 	const known_faults: known_faults = new Map();
 	let { left } = budget;
 	Blackboard.branch(board);
-	let event: number | undefined = last;
-	if (Propagation_heuristics.keep(board, last) !== undefined) event = undefined;
-	while (event !== undefined && board.count > 0 && left > 0) {
-		event--;
-		if (board.may_be_kept[event] === 0) continue;
+	let place: number | undefined = events.length - 1;
+	if (Propagation_heuristics.keep(board, last) !== undefined) place = undefined;
+	while (place !== undefined && board.count > 0 && left > 0) {
+		place--;
+		const event = events[place];
 		left -= cost_of_passing;
 		if (!Propagation_heuristics.writes_need(board, event, () => true)) continue;
 		left--;
 		let fault = known_fault(board, known_faults.get(event));
 		if (fault === undefined) {
-			decisions.push({ event, reason: undefined });
+			decisions.push({ event, place, reason: undefined });
 			fault = Propagation_heuristics.leave_out(board, event);
 		}
 		if (fault !== undefined)
-			event = backtrack(board, decisions, known_faults, new Set(fault));
+			place = backtrack(board, decisions, known_faults, new Set(fault));
 	}
 	budget.left = left;
 	const is_complete = board.count === 0;
-	while (board.branches.length > 0) Blackboard.reset_last_branching(board);
-	if (event === undefined) return { kind: "Impossible" };
+	Blackboard.reset_init(board);
+	for (const event of events) may_be_kept[event] = 0;
+	if (place === undefined) return { kind: "Impossible" };
 	if (!is_complete) return { kind: "Given_up" };
 	const kept = decisions.filter(({ reason }) => reason !== undefined);
 	return {
@@ -79,7 +85,7 @@ export function compress(
 /**
  * Returns to the latest event that was left out and writes one of the needs at fault, and
  * keeps it. If that is of no help either, both lots of needs are at fault together.
- * Answers the event that is kept now; nothing if there is none left to try.
+ * Answers the place of the event that is kept now; nothing if there is none left to try.
  */
 function backtrack(
 	board: Blackboard.t,
@@ -91,7 +97,7 @@ function backtrack(
 	for (;;) {
 		const decision = decisions.at(-1);
 		if (decision === undefined) return undefined;
-		const { event, reason } = decision;
+		const { event, place, reason } = decision;
 		if (reason !== undefined) {
 			const earlier_needs = [...fault].map((fact) => board.needs[fact]);
 			Blackboard.reset_last_branching(board);
@@ -108,7 +114,7 @@ function backtrack(
 				decision.reason = fault;
 				Blackboard.branch(board);
 				const failure = Propagation_heuristics.keep(board, event, is_at_fault);
-				if (failure === undefined) return event;
+				if (failure === undefined) return place;
 				Blackboard.reset_last_branching(board);
 				fault = new Set([...fault, ...failure]);
 				remember(board, known_faults, event, fault);

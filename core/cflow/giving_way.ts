@@ -68,11 +68,8 @@ function shortest(
 ): Story_trace.t | undefined {
 	const { size } = trace.events;
 	const outcome = Generic_branch_and_cut_solver.compress(
-		Blackboard.create(
-			Blackboard_generation.init(trace),
-			new Uint8Array(size).fill(1),
-		),
-		size - 1,
+		Blackboard.create(Blackboard_generation.init(trace)),
+		Int32Array.from({ length: size }, (_, event) => event),
 		budget,
 	);
 	return outcome.kind === "Found"

@@ -14,8 +14,8 @@ import * as Story_trace from "./story_trace.ts";
 export type t = {
 	readonly run: Duvov_instantiation.run;
 	readonly causes: Graph_closure.relation;
-	/** Is made for the first story that is to be shorter. */
-	blackboard: Blackboard_generation.t | undefined;
+	/** For the next search; absent before the first one, and after one that has failed. */
+	blackboard: Blackboard.t | undefined;
 };
 
 export function of_run(run: Duvov_instantiation.run): t {
@@ -33,14 +33,13 @@ export function weakly_compress(
 	past: Int32Array,
 ): Story_trace.t | undefined {
 	const { trace } = whole.run;
-	whole.blackboard ??= Blackboard_generation.init(trace);
-	const may_be_kept = new Uint8Array(trace.events.size);
-	for (const event of past) may_be_kept[event] = 1;
-	const outcome = Generic_branch_and_cut_solver.compress(
-		Blackboard.create(whole.blackboard, may_be_kept),
-		past[past.length - 1],
-		{ left: past.length + patience },
-	);
+	const blackboard =
+		whole.blackboard ?? Blackboard.create(Blackboard_generation.init(trace));
+	whole.blackboard = undefined;
+	const outcome = Generic_branch_and_cut_solver.compress(blackboard, past, {
+		left: past.length + patience,
+	});
+	whole.blackboard = blackboard;
 	if (outcome.kind === "Found")
 		return Story_trace.select(trace, outcome.events);
 	Exception.warn(
