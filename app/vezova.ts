@@ -7,13 +7,15 @@ import * as Message_loop from "./message_loop.ts";
 
 const files = Files.make("/", () => {});
 
-/** The message to begin a run, with the trace out of a file that nobody else needs. */
+/**
+ * The message to begin a run, with the trace out of a file that nobody else needs. While
+ * it is open it can be read without its name, and so it is gone however this program ends.
+ */
 function* run_of_file(name: string): Generator<string> {
 	yield '["RUN", ';
-	try {
-		yield* files.read_chunks(name);
-	} finally {
+	for (const chunk of files.read_chunks(name)) {
 		rmSync(name, { force: true });
+		yield chunk;
 	}
 	yield "]";
 }
@@ -27,8 +29,7 @@ Message_loop.start((post) => {
 			return;
 		}
 		const message = run_of_file(JSON.parse(name));
-		on_message(message);
-		// The trace has been read by now, and nobody reads on behind it.
-		message.return(undefined);
+		// Nobody reads on behind the trace, or at all if a newer run has begun.
+		on_message(message)?.finally(() => message.return(undefined));
 	};
 });

@@ -65,7 +65,10 @@ test("no part of a past is a better story, and every story can be replayed", asy
 	const seen = { stories: 0, weak: 0, strong: 0 };
 	for (let seed = 0; seed < 400; seed++) {
 		const { steps, parts } = await random_trace(seed);
-		const run = Duvov_instantiation.read(Json.lexer(parts));
+		const run = await Duvov_instantiation.read(
+			Json.lexer(parts),
+			context.pause,
+		);
 		const whole = Utilities.of_run(run);
 		const events = Twin.events_of(steps);
 		const causes = Twin.causes(events);

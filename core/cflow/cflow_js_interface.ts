@@ -37,21 +37,16 @@ export function on_message(
 		send_message({ kind: "Phase", phase, text });
 
 	const make_stories = async (
-		run: Duvov_instantiation.run,
+		context: Cflow_handler.context,
+		reading: Promise<Duvov_instantiation.run>,
 		is_wanted: () => boolean,
 	): Promise<void> => {
-		const found = Dag.init_table(run.trace.labels);
-		table = found;
-		const context: Cflow_handler.context = {
-			...Exception.create(),
-			send_message,
-			pause: async () => {
-				await pause();
-				if (!is_wanted()) throw new Failure.Failure("A newer run has begun");
-			},
-		};
+		const chosen = modes;
 		try {
-			await Compression_main.compress_and_print(context, run, modes, found);
+			const run = await reading;
+			const found = Dag.init_table(run.trace.labels);
+			table = found;
+			await Compression_main.compress_and_print(context, run, chosen, found);
 			const stories = Pp.counted(found.stories.length, "story", "stories");
 			const observations = Pp.counted(run.observations.length, "observation");
 			say("success", `${stories} from ${observations}`);
@@ -60,19 +55,23 @@ export function on_message(
 		}
 	};
 
-	/** The text of the trace is read at once, so that it needn't be kept. */
-	const run = (trace: Json.lexer): Promise<void> | undefined => {
+	/** Nothing holds the text of the trace any more once that has been read. */
+	const run = (trace: Json.lexer): Promise<void> => {
 		const this_run = {};
 		latest_run = this_run;
 		table = undefined;
 		say("start", "The trace is read");
-		try {
-			const read = Duvov_instantiation.read(trace);
-			return make_stories(read, () => latest_run === this_run);
-		} catch (error) {
-			say("faillure", reason(error));
-			return undefined;
-		}
+		const is_wanted = (): boolean => latest_run === this_run;
+		const context: Cflow_handler.context = {
+			...Exception.create(),
+			send_message,
+			pause: async () => {
+				await pause();
+				if (!is_wanted()) throw new Failure.Failure("A newer run has begun");
+			},
+		};
+		const reading = Duvov_instantiation.read(trace, context.pause);
+		return make_stories(context, reading, is_wanted);
 	};
 
 	const send_graph = (id: number): void => {

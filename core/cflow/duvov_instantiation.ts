@@ -49,12 +49,21 @@ type reader = run & {
 	readonly observed: Set<string>;
 };
 
-/** Reads a trace that begins with the next character. */
-export function read(lexer: Json.lexer): run {
-	const [, run] = Trace_file.fold_trace(lexer, begin, (_, reader, step) => {
-		add_step(reader, step);
-		return reader;
-	});
+/** So many steps are read between two looks at what others want: some 50 milliseconds. */
+const pass = 10_000;
+
+/** Reads a trace that begins with the next character. `pause` is told how many steps were read. */
+export async function read(
+	lexer: Json.lexer,
+	pause: (steps: number) => Promise<void>,
+): Promise<run> {
+	const { model, steps } = Trace_file.read_trace(lexer);
+	const run = begin(model);
+	let count = 0;
+	for (const step of steps) {
+		add_step(run, step);
+		if (++count % pass === 0) await pause(count);
+	}
 	IntLists.trim(run.trace.events);
 	return run;
 }

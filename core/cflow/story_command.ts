@@ -11,6 +11,7 @@ import * as Json from "../dataStructures/json.ts";
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Exception from "../error_handlers/exception.ts";
 import type * as Configuration from "../terms/configuration.ts";
+import * as Trace_file from "../trace/trace_file.ts";
 import * as Compression_main from "./compression_main.ts";
 import * as Dag from "./dag.ts";
 import * as Duvov_instantiation from "./duvov_instantiation.ts";
@@ -132,7 +133,19 @@ async function tell(
 	format: Configuration.story_format,
 	modes: Configuration.story_compression,
 ): Promise<void> {
-	const run = Duvov_instantiation.read(Json.lexer(terminal.read_chunks(trace)));
+	const { show_progress } = terminal;
+	const pause = async (): Promise<void> => {
+		if (await terminal.pause()) throw new Failure.Exit(130);
+	};
+	const run = await Duvov_instantiation.read(
+		Json.lexer(terminal.read_chunks(trace)),
+		(steps) => {
+			show_progress?.(() => `${steps} steps of the trace read`);
+			return pause();
+		},
+	).catch((error) => {
+		throw Trace_file.explained(trace, error);
+	});
 	const table = Dag.init_table(run.trace.labels);
 	/** By kind, then by story: when it was observed. */
 	const found = {
@@ -140,29 +153,35 @@ async function tell(
 		Weak: new Map<number, Story_json.info[]>(),
 		Strong: new Map<number, Story_json.info[]>(),
 	};
+	let progress = "";
 	const send_message = (message: Story_json.message): void => {
 		if (message.kind === "Phase") terminal.print(`${message.text}\n`);
 		if (message.kind === "Progress") {
 			const { current, total } = message.progress;
-			terminal.show_progress?.(() => `${current} of ${total} observations`);
+			progress = `${current} of ${total} observations`;
+			show_progress?.(() => progress);
 		}
 		if (message.kind !== "Story") return;
 		const { story, story_mode, log_info } = message.compression;
 		for (const info of log_info)
 			List_util.add_to_group(found[story_mode], story.id, info);
 	};
-	const pause = async (): Promise<void> => {
-		if (await terminal.pause()) throw new Failure.Exit(130);
-	};
-	await Compression_main.compress_and_print(
-		{ ...Exception.create(), send_message, pause },
-		run,
-		modes,
-		table,
-	);
+	let end_by_user: Failure.Exit | undefined;
+	try {
+		await Compression_main.compress_and_print(
+			{ ...Exception.create(), send_message, pause },
+			run,
+			modes,
+			table,
+		);
+	} catch (error) {
+		if (!(error instanceof Failure.Exit)) throw error;
+		end_by_user = error;
+		terminal.print(`The search was ended after ${progress}\n`);
+	}
 	for (const [story_mode, stories] of Object.entries(found))
 		if (stories.size > 0)
-			Story_printing.pretty_print(
+			await Story_printing.pretty_print(
 				files,
 				format,
 				run,
@@ -171,5 +190,12 @@ async function tell(
 					story: table.stories[id],
 					infos,
 				})),
+				(written) => {
+					show_progress?.(
+						() => `${written} of ${stories.size} stories written`,
+					);
+					return pause();
+				},
 			);
+	if (end_by_user !== undefined) throw end_by_user;
 }

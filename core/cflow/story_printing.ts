@@ -13,6 +13,7 @@ import * as Graph_loggers from "../logging/graph_loggers.ts";
 import type * as Configuration from "../terms/configuration.ts";
 import * as Model from "../terms/model.ts";
 import * as Trace_file from "../trace/trace_file.ts";
+import * as Causal from "./causal.ts";
 import * as Dag from "./dag.ts";
 import type * as Duvov_instantiation from "./duvov_instantiation.ts";
 import type * as Graph_closure from "./graph_closure.ts";
@@ -24,27 +25,38 @@ export type told = {
 	readonly infos: readonly Story_json.info[];
 };
 
-/** Writes a file for each story of a kind, and a table of when they came about. */
-export function pretty_print(
+/** Who asks for no other format wants to look at stories. A disk is soon full of larger ones. */
+const most_to_look_at = 10_000;
+
+/**
+ * Writes a file for each story of a kind, and a table of when they came about. `pause` is
+ * told before each story how many are written.
+ */
+export async function pretty_print(
 	files: Duvov_files.t,
 	format: Configuration.story_format,
 	run: Duvov_instantiation.run,
 	kind: string,
 	stories: readonly told[],
-): void {
-	print_stat(files, kind, stories);
+	pause: (written: number) => Promise<void>,
+): Promise<void> {
+	const { host } = files;
 	const write = (
 		part: string,
 		extension: string,
 		print: (sink: Json.sink) => void,
-	): void =>
+	): string =>
 		Duvov_files.write_story_file(files, [kind, part], extension, print);
 	const table = ["story,event,time,depth,size"];
-	stories.forEach(({ story, infos }, i) => {
-		const graph = Dag.graph_of_story(story);
-		const depth = depths(graph.causes).at(-1);
+	const names: string[] = [];
+	for (const [i, { story, infos }] of stories.entries()) {
+		await pause(i);
+		const { causes } = Causal.relate(story.trace(), false);
+		const depth = depths(causes).at(-1);
 		for (const { story_event, story_time } of infos)
 			table.push([i, story_event, story_time, depth, story.size].join());
+		if (format === "html" && story.size > most_to_look_at) continue;
+		const graph = Dag.graph_of_story(story);
 		const number = String(i);
 		const title = `${kind} story ${number}`;
 		const seen = observed(infos);
@@ -52,21 +64,35 @@ export function pretty_print(
 			write(number, ".json", (sink) =>
 				Json.write(story_to_json(run, story, graph), sink),
 			);
-		if (format === "html" && story.size <= Story_layout.most_events)
-			write(number, ".html", (sink) =>
-				Story_page.print_html_story(Dag.print(graph), title, seen, sink),
-			);
-		else
-			write(number, ".dot", (sink) =>
-				Graph_loggers.print_dot(Dag.print(graph), title, [seen], sink),
-			);
-	});
+		names.push(
+			format === "html" && story.size <= Story_layout.most_events
+				? write(number, ".html", (sink) =>
+						Story_page.print_html_story(Dag.print(graph), title, seen, sink),
+					)
+				: write(number, ".dot", (sink) =>
+						Graph_loggers.print_dot(Dag.print(graph), title, [seen], sink),
+					),
+		);
+		// All graphs of a long run together have no room in memory.
+		story.graph = undefined;
+	}
 	if (format === "json")
 		write("model", ".json", (sink) =>
 			JsonUtil.write(run.model, Model.codec, sink),
 		);
-	write("data", ".csv", (sink) => sink(`${table.join("\n")}\n`));
+	const data = write("data", ".csv", (sink) => {
+		for (const row of table) sink(`${row}\n`);
+	});
+	host.print(`${stat(kind, stories)}: ${range(names) ?? data}\n`);
+	const left_out = stories.length - names.length;
+	if (left_out > 0)
+		host.print(
+			`Only ${data} tells of ${Pp.counted(left_out, "story", "stories")} with more than ${most_to_look_at} events; the format dot has all of them\n`,
+		);
 }
+
+const range = (names: readonly string[]): string | undefined =>
+	names.length > 1 ? `${names[0]} to ${names.at(-1)}` : names[0];
 
 function observed(infos: readonly Story_json.info[]): string {
 	const sum = infos.reduce((sum, { story_time }) => sum + story_time, 0);
@@ -117,17 +143,13 @@ function story_to_json(
 }
 
 /** `3 weak stories, of 4 to 12 events` */
-function print_stat(
-	{ host }: Duvov_files.t,
-	kind: string,
-	stories: readonly told[],
-): void {
-	const sizes = stories.map(({ story }) => story.size);
-	const least = Math.min(...sizes);
-	const most = Math.max(...sizes);
+function stat(kind: string, stories: readonly told[]): string {
+	const sizes = stories.map(({ story }) => story.size).sort((a, b) => a - b);
+	const least = sizes[0];
+	const most = sizes[sizes.length - 1];
 	const count = Pp.counted(sizes.length, `${kind} story`, `${kind} stories`);
 	const range = least < most ? `${least} to ` : "";
-	host.print(`${count}, of ${range}${Pp.counted(most, "event")}\n`);
+	return `${count}, of ${range}${Pp.counted(most, "event")}`;
 }
 
 /** By event: how many causes the longest way to it has. */

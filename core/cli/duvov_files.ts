@@ -268,14 +268,14 @@ export function apart(files: t, { write, flush, close }: Host.channel): output {
 
 // Files of the story compressor
 
-export function write_story_file(
+/** Answers the name of the file. */
+export const write_story_file = (
 	files: t,
 	parts: readonly string[],
 	extension: string,
 	print: print,
-): void {
+): string =>
 	write_out_fresh(files, files.story_file, parts, "", extension, print);
-}
 
 /** For what the story compressor tells about its own work. */
 export const open_profiling_file = (files: t): Host.channel =>

@@ -265,10 +265,13 @@ export function expect(lexer: lexer, mark: string): void {
 }
 
 /** Reads the items of a list one at a time, so that none has to stay. */
-export function iter_list(lexer: lexer, read_item: () => void): void {
+export function* items<T>(
+	lexer: lexer,
+	read_item: (lexer: lexer) => T,
+): Generator<T, void> {
 	expect(lexer, "[");
 	if (accept(lexer, "]")) return;
-	do read_item();
+	do yield read_item(lexer);
 	while (accept(lexer, ","));
 	expect(lexer, "]");
 }

@@ -168,37 +168,49 @@ function read_model(lexer: Json.lexer): Model.t {
 	return JsonUtil.read(lexer, Model.codec);
 }
 
-/** Goes through the steps of a trace. A run that was cut short may lack the last brace. */
-export function fold_trace<Acc>(
-	lexer: Json.lexer,
-	start: (model: Model.t) => Acc,
-	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
-): readonly [model: Model.t, result: Acc] {
+/** Reads the model of a trace. The steps behind it are read as they are asked for. */
+export function read_trace(lexer: Json.lexer): {
+	readonly model: Model.t;
+	readonly steps: Iterable<Trace.step>;
+} {
 	Json.expect(lexer, "{");
 	read_trace_headers(lexer);
 	const model = read_model(lexer);
 	Json.expect(lexer, ",");
 	read_key(lexer, "trace");
-	let acc = start(model);
-	Json.iter_list(lexer, () => {
-		acc = f(model, acc, JsonUtil.read(lexer, step_codec));
-	});
+	return { model, steps: read_steps(lexer) };
+}
+
+/** A run that was cut short may lack the last brace. */
+function* read_steps(lexer: Json.lexer): Generator<Trace.step, void> {
+	yield* Json.items(lexer, (lexer) => JsonUtil.read(lexer, step_codec));
 	Json.accept(lexer, "}");
+}
+
+export function fold_trace<Acc>(
+	lexer: Json.lexer,
+	start: (model: Model.t) => Acc,
+	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
+): readonly [model: Model.t, result: Acc] {
+	const { model, steps } = read_trace(lexer);
+	let acc = start(model);
+	for (const step of steps) acc = f(model, acc, step);
 	return [model, acc];
 }
 
 type files = Pick<Host.with_files, "read_chunks">;
 
 /** Says which file is at fault when one can't be read. */
+export const explained = (file: string, error: unknown): unknown =>
+	error instanceof Json.Syntax_error || error instanceof Json.Type_error
+		? new Failure.Failure(`The trace ${file} is broken. ${error.message}`)
+		: error;
+
 function reading<T>(file: string, read: () => T): T {
 	try {
 		return read();
 	} catch (error) {
-		if (error instanceof Json.Syntax_error || error instanceof Json.Type_error)
-			throw new Failure.Failure(
-				`The trace ${file} is broken. ${error.message}`,
-			);
-		throw error;
+		throw explained(file, error);
 	}
 }
 
