@@ -289,5 +289,14 @@ test("every run ends with a word, and a newer one ends the one before", async ()
 		"success: 0 stories from 0 observations",
 	]);
 	expect(both.at(-2)).toContain("$TRACK");
+	// This one ends while it is read.
+	const { parts: long } = await traced(`${flip} %init: 9 A() ${tracking}`, {
+		events: 10_001,
+	});
+	expect(await log_of(run(long), run(nothing))).toEqual([
+		both[0],
+		both[0],
+		...both.slice(-2),
+	]);
 	expect((await log_of(run(parts))).at(-1)).toMatch(/^success: [1-9]/);
 });

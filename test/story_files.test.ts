@@ -20,7 +20,7 @@ test("a model may ask for stories, and gets a file for each", async () => {
 	const simulate = (...words: string[]) =>
 		Rorid.command(host, ["model", ...words], [], Story_command.tell_of_run);
 	await simulate("-seed", "1");
-	expect(screen.text).toContain("1 weak story, of 4 events\n");
+	expect(screen.text).toContain("1 weak story, of 4 events: s_weak_0.dot\n");
 	const names = [...disk.keys()].filter((name) => name.startsWith("s_"));
 	expect(names).toEqual([
 		..."0.json 0.dot model.json data.csv".split(" ").map((n) => `s_weak_${n}`),
@@ -53,4 +53,48 @@ test("a trace can be told of again, as pages that show names as they are", async
 	expect(page.match(/class="outline"/g)).toHaveLength(4);
 	await expect(stories("t.json", "-format", "gif")).rejects.toThrow();
 	expect(screen.errors).toContain("gif");
+	await expect(stories("model")).rejects.toThrow();
+	expect(screen.errors).toContain("The trace model is broken");
+});
+
+const flips = (events: number): string =>
+	`%agent: A(x{u p})
+	%init: 1 A()
+	'on' A(x{u/p}) @ 1
+	'off' A(x{p/u}) @ 1
+	%mod: [E] = ${events} do $TRACK A(x{p}) [true];`;
+
+test("whoever ends a long search keeps the stories found by then", async () => {
+	const { host, disk, simulate, screen } = terminal({ model: flips(0) });
+	await simulate("model -trace t.json -u event -l 3000");
+	let wishes = 0;
+	const pause = async () =>
+		screen.progress[2]?.includes("observations") && wishes++ === 1;
+	await expect(
+		Story_command.command({ ...host, pause }, ["t.json", "--causal"]),
+	).rejects.toThrow();
+	const table = disk.get("stories_causal_data.csv") ?? "";
+	const found = table.split("\n").length - 2;
+	expect(found).toBeGreaterThan(0);
+	expect(found).toBeLessThan(1500);
+	expect(disk.has("stories_causal_0.html")).toBe(true);
+});
+
+test("a story that nobody can look at gets a file only on demand", async () => {
+	const { host, disk, simulate, screen } = terminal({ model: flips(10_000) });
+	await simulate("model -trace t.json -u event -l 10003");
+	const tell = (...words: string[]) =>
+		Story_command.command(host, [
+			"t.json",
+			"--causal",
+			"--no-strong",
+			...words,
+		]);
+	const graphs = () => [...disk.keys()].filter((name) => name.endsWith(".dot"));
+	await tell();
+	expect(graphs()).toEqual([]);
+	expect(disk.get("stories_causal_data.csv")).toContain(",10005\n");
+	expect(screen.text).toContain("the format dot has all of them");
+	await tell("-format", "dot");
+	expect(graphs()).toContain("stories_causal_0.dot");
 });

@@ -153,13 +153,11 @@ async function tell(
 		Weak: new Map<number, Story_json.info[]>(),
 		Strong: new Map<number, Story_json.info[]>(),
 	};
-	let progress = "";
 	const send_message = (message: Story_json.message): void => {
 		if (message.kind === "Phase") terminal.print(`${message.text}\n`);
 		if (message.kind === "Progress") {
 			const { current, total } = message.progress;
-			progress = `${current} of ${total} observations`;
-			show_progress?.(() => progress);
+			show_progress?.(() => `${current} of ${total} observations`);
 		}
 		if (message.kind !== "Story") return;
 		const { story, story_mode, log_info } = message.compression;
@@ -177,7 +175,7 @@ async function tell(
 	} catch (error) {
 		if (!(error instanceof Failure.Exit)) throw error;
 		end_by_user = error;
-		terminal.print(`The search was ended after ${progress}\n`);
+		terminal.print("The search was ended. What was found by then is kept\n");
 	}
 	for (const [story_mode, stories] of Object.entries(found))
 		if (stories.size > 0)
