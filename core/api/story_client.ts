@@ -19,8 +19,8 @@ export type modes = {
 export type story = {
 	/** In which of them it was found. */
 	readonly modes: modes;
-	/** For each time that it was found, what it explains. The latest comes first. */
-	readonly infos: readonly (readonly Story_json.info[])[];
+	/** For each time that it was found, what it explains. More are added to the same list. */
+	readonly infos: (readonly Story_json.info[])[];
 	/** The number of its events. */
 	readonly size: number;
 	/** Without nodes if the story is large and nobody has asked for all of it. */
@@ -125,11 +125,13 @@ function add(
 		story.kind === "Same_as"
 			? known(stories, story.id)
 			: { ...story, modes: no_modes, infos: [] };
+	const { infos, size, graph } = earlier;
+	infos.push(log_info);
 	stories.set(story.id, {
 		modes: { ...earlier.modes, [mode_names[story_mode]]: true },
-		infos: [log_info, ...earlier.infos],
-		size: earlier.size,
-		graph: earlier.graph,
+		infos,
+		size,
+		graph,
 	});
 }
 

@@ -13,8 +13,12 @@ import * as Story_trace from "./story_trace.ts";
 import * as Utilities from "./utilities.ts";
 import * as Utilities_expert from "./utilities_expert.ts";
 
-/** The graph of a larger story is sent only to those who ask for it. */
+/**
+ * The graph of a larger story is sent only to those who ask for it, and so are those of
+ * all stories after the first ones: together they would fill the memory of a page.
+ */
 const largest_sent = 1000;
+const most_sent = 200;
 
 /** Least milliseconds between two messages about the progress. */
 const progress_period = 100;
@@ -134,7 +138,7 @@ function announced(
 	const { id, size } = story;
 	if (id < known) return { kind: "Same_as", id };
 	const graph =
-		size > largest_sent
+		size > largest_sent || id >= most_sent
 			? Graph_loggers_sig.empty
 			: Dag.print(Dag.graph_of_story(story));
 	return { kind: "New", id, size, graph };

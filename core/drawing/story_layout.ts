@@ -24,15 +24,24 @@ export const kinds: readonly {
 	{ text: "observation", colour: "red" },
 ];
 
-/** `14 events. Observed at time 5.2 (event 33), 8 (event 40)` */
-export function title({ size, infos }: Story_client.story): string {
+/**
+ * `14 events. Observed at time 5.2 (event 33), 8 (event 40)`. If there are more than so many
+ * observations, the title says only how many.
+ */
+export function title(
+	{ size, infos }: Story_client.story,
+	most = Number.POSITIVE_INFINITY,
+): string {
 	const times = new Map(
 		infos.flat().map((info) => [info.story_event, info.story_time]),
 	);
 	const observed = [...times]
 		.sort(([a], [b]) => a - b)
-		.map(([event, time]) => `${Nbr.short_text(time, 4)} (event ${event})`);
-	return `${Pp.counted(size, "event")}. Observed at time ${observed.join(Pp.comma)}`;
+		.slice(0, times.size > most ? 1 : undefined)
+		.map(([event, time]) => `${Nbr.short_text(time, 4)} (event ${event})`)
+		.join(Pp.comma);
+	const often = times.size > most ? `${times.size} times, first ` : "";
+	return `${Pp.counted(size, "event")}. Observed ${often}at time ${observed}`;
 }
 
 // Sizes, in letters

@@ -14,8 +14,12 @@ export type connect = (
 	readonly terminate: () => void;
 };
 
-/** In milliseconds. Stories may come by the thousand, and nobody sees each of them come. */
-const pause = 50;
+/**
+ * In milliseconds. Stories may come by the thousand, and nobody sees each of them come. The
+ * more there are, the longer it takes to show them.
+ */
+const pause = ({ stories }: Story_client.state): number =>
+	50 + stories.size / 10;
 
 export function create(
 	connect: connect,
@@ -31,7 +35,7 @@ export function create(
 		timer ??= setTimeout(() => {
 			timer = undefined;
 			listener(state);
-		}, pause);
+		}, pause(state));
 	};
 	const end = (): void => {
 		connection?.terminate();

@@ -66,6 +66,9 @@ const legend = ({ events, edges }: Story_layout.t): readonly name[] => [
 		: []),
 ];
 
+/** So many have room in one line. */
+const most_times = 4;
+
 /** Texts can just be read. */
 const least = 0.8;
 
@@ -75,7 +78,7 @@ function Laid_out({
 	sheet,
 }: props & { layout: Story_layout.t; sheet: Sheet.t }) {
 	const names = useMemo(() => legend(layout), [layout]);
-	const title = Story_layout.title(story);
+	const title = Story_layout.title(story, most_times);
 	const frame = useMemo(
 		() =>
 			Drawing_frame.make(

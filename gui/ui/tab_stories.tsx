@@ -1,5 +1,5 @@
 /** Why something has happened in the run: which events led to it, and which of them had to. */
-import { useRef } from "preact/hooks";
+import { useEffect, useRef } from "preact/hooks";
 import * as Story_client from "../../core/api/story_client.ts";
 import * as JsonUtil from "../../core/dataStructures/jsonUtil.ts";
 import * as Pp from "../../core/dataStructures/pp.ts";
@@ -29,6 +29,8 @@ export function Tab_stories({ project }: props) {
 				<No_story project={project} />
 			) : is_drawn ? (
 				<Story_drawing story={story} />
+			) : story.size <= Story_layout.most_events ? (
+				<Story_on_its_way key={story.id} project={project} story={story} />
 			) : (
 				<Large_story project={project} story={story} />
 			)}
@@ -132,7 +134,12 @@ function No_story({ project }: props) {
 	const { computing, log } = project.stories.value;
 	const { has_trace, info } = project.run.value;
 	if (computing || (log.length > 0 && !State_stories.are_outdated(project)))
-		return <Lines name="Log" lines={log.toReversed()} />;
+		return (
+			<Lines
+				name="Log"
+				lines={log.length > 0 ? log.toReversed() : ["Reading the trace"]}
+			/>
+		);
 	if (!has_trace)
 		return (
 			<div class="empty">
@@ -159,8 +166,8 @@ function No_story({ project }: props) {
 	) : (
 		<p class="empty">
 			Nothing has been tracked in this run. The line{" "}
-			<code>%mod: [true] do $TRACK 'bind' [true];</code> tracks each event of
-			the rule 'bind' from the start, and stories tell what led to it.
+			<code>%mod: [true] do $TRACK A(x[1]), B(x[1]) [true];</code> tracks each
+			new pair of A and B from the start, and stories tell what led to it.
 		</p>
 	);
 }
@@ -169,6 +176,17 @@ const can_be_drawn = (project: Project.t, story: Story_client.story): boolean =>
 	!State_stories.is_incomplete(story) &&
 	(story.size <= Story_layout.most_events ||
 		project.story_view.value.is_drawn_anyway);
+
+/** The tools keep the graphs of most stories until somebody looks at them. */
+function Story_on_its_way({
+	project,
+	story,
+}: props & { story: State_stories.chosen }) {
+	useEffect(() => {
+		State_stories.graph(project, story.id);
+	}, [project, story.id]);
+	return <p class="empty late">Reading…</p>;
+}
 
 const Large_story = ({
 	project,
