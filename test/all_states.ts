@@ -43,14 +43,9 @@ export function explore(
 	compil: Ast.parsing_compil,
 	visit: (state: state) => void,
 	visit_event: event = () => {},
-	{ most_states = 400, most_agents = 6 } = {},
+	{ most_states = 400, most_agents = 6, start = initial_state(compil) } = {},
 ): { readonly applied: ReadonlySet<number>; readonly is_complete: boolean } {
 	const rules = all_rules(compil);
-	const start: agent[] = [];
-	for (const { quantity, content } of compil.init)
-		if (content.kind === "INIT_MIX" && quantity[0].kind === "Const")
-			for (let copy = 0; copy < Number(quantity[0].value.value); copy++)
-				create(compil, start, content.mixture[0].flat() as Ast.present_agent[]);
 	const applied = new Set<number>();
 	const seen = new Set([key(start)]);
 	const waiting: state[] = [start];
@@ -74,6 +69,15 @@ export function explore(
 		});
 	}
 	return { applied, is_complete };
+}
+
+export function initial_state(compil: Ast.parsing_compil): state {
+	const start: agent[] = [];
+	for (const { quantity, content } of compil.init)
+		if (content.kind === "INIT_MIX" && quantity[0].kind === "Const")
+			for (let copy = 0; copy < Number(quantity[0].value.value); copy++)
+				create(compil, start, content.mixture[0].flat() as Ast.present_agent[]);
+	return start;
 }
 
 function all_rules(compil: Ast.parsing_compil): readonly rule[] {
@@ -351,7 +355,7 @@ function declared_counter(
 // Equal states
 
 /** The agents in this order. */
-function reordered(state: state, order: readonly number[]): state {
+export function reordered(state: state, order: readonly number[]): state {
 	const places = new Map(order.map((place, i) => [place, i]));
 	return order.map((place) => ({
 		...state[place],
