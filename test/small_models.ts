@@ -209,7 +209,9 @@ export function small_model(
 		for (const agents of most_forms(mixture(2, ["+"])))
 			lines.push(`%init: ${copies} ${print(agents).replaceAll(")+", ")")}`);
 	}
-	for (let variable = 0; variable < 2; variable++) {
+	// Hardly any two sites would look the same to them.
+	const variables = with_exchanges ? 0 : 2;
+	for (let variable = 0; variable < variables; variable++) {
 		const counted = print_side(mixture(2, [""]), "left").replace("=v", "=1");
 		lines.push(`%obs: 'o${variable}' |${counted}|`);
 	}
