@@ -8,6 +8,7 @@ import * as Influence_map from "../influence_map/influence_map.ts";
 import * as Quark from "../influence_map/quark.ts";
 import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Settings from "../reachability_analysis/settings.ts";
 import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Influence_maps from "./influence_maps.ts";
@@ -20,10 +21,13 @@ export type t = {
 	readonly results: Public_data.results;
 };
 
-export function create(read: () => Ast.parsing_compil): t {
+export function create(
+	read: () => Ast.parsing_compil,
+	settings: Settings.t = Settings.whole,
+): t {
 	const context = Exception.create();
 	const complex = once(() => Preprocess.complex(context, read()));
-	const analysis = once(() => Analyzer.analyse(complex()));
+	const analysis = once(() => Analyzer.analyse(complex(), settings));
 	const possible = by_accuracy((accuracy) =>
 		accuracy === "low"
 			? Contact_maps.written
