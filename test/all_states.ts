@@ -528,6 +528,7 @@ export function influences(compil: Ast.parsing_compil): ReadonlySet<string> {
 				);
 			});
 		},
+		{ most_states: 60 },
 	);
 	return found;
 }

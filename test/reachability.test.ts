@@ -7,7 +7,7 @@ import * as Settings from "../core/Zoze_rep/reachability_analysis/settings.ts";
 import * as All_states from "./all_states.ts";
 import { analyser } from "./analyser.ts";
 import { compile } from "./compile.ts";
-import { small_model } from "./small_models.ts";
+import { small_models } from "./small_models.ts";
 
 const names = (labelled: readonly { readonly label: string }[]) =>
 	labelled.map(({ label }) => label).join(" ");
@@ -218,20 +218,6 @@ test("constraints say in few words how sites depend on each other", () => {
 		expect(refinements_list?.map(print)).toEqual(lines);
 	}
 });
-
-/** Random models with what the analyser says of them. */
-function* small_models(seeds: number) {
-	for (let seed = 0; seed < seeds; seed++) {
-		const text = small_model(seed, seed % 3 === 0);
-		try {
-			compile(text);
-		} catch {
-			continue;
-		}
-		const { ast } = Model_text.read([{ name: "model", text }]);
-		yield { text, ast, results: analyser(text) };
-	}
-}
 
 test("what happens in some state is never said to be impossible", () => {
 	let tried = 0;

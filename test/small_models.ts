@@ -3,6 +3,9 @@
  * language has. Some are refused by the compiler.
  */
 import * as Random_state from "../core/dataStructures/random_state.ts";
+import * as Model_text from "../core/grammar/model_text.ts";
+import { analyser } from "./analyser.ts";
+import { compile } from "./compile.ts";
 
 /** One site of an agent in a rule. */
 type site = {
@@ -19,6 +22,20 @@ type agent = {
 	readonly sites: readonly site[];
 	readonly counter: string;
 };
+
+/** Those that compile, with what the analyser says of them. */
+export function* small_models(seeds: number) {
+	for (let seed = 0; seed < seeds; seed++) {
+		const text = small_model(seed, seed % 3 === 0);
+		try {
+			compile(text);
+		} catch {
+			continue;
+		}
+		const { ast } = Model_text.read([{ name: "model", text }]);
+		yield { text, ast, results: analyser(text) };
+	}
+}
 
 /** Two sites of an agent give each other their states, their bonds, or both. */
 type exchange = {

@@ -203,7 +203,7 @@ const by_node = <T>(codec: JsonUtil.codec<T>) =>
 		}),
 	);
 
-const influences: JsonUtil.codec<influences> = by_node(
+export const influences: JsonUtil.codec<influences> = by_node(
 	by_node(items(JsonUtil.compact_pair(location, location))),
 );
 
@@ -214,14 +214,15 @@ const influence_map = <half>(half: JsonUtil.codec<half>) =>
 		inhibition: half,
 	});
 
-/** All of it, with the halves as JSON text: there may be a million influences. */
-export const whole_influence_map = titled(
-	"influence map",
-	record<{
-		readonly accuracy: accuracy_level;
-		readonly map: influence_map<string>;
-	}>("influence map", { accuracy, map: influence_map(JsonUtil.text) }),
-);
+/** All of it. There may be a million influences, so that the halves are rather text. */
+export const whole_influence_map = <half>(half: JsonUtil.codec<half>) =>
+	titled(
+		"influence map",
+		record<{
+			readonly accuracy: accuracy_level;
+			readonly map: influence_map<half>;
+		}>("influence map", { accuracy, map: influence_map(half) }),
+	);
 
 export type nodes_of_influence_map = {
 	readonly accuracy: accuracy_level;

@@ -27,20 +27,17 @@ export type t = Manager.analyser & {
 	readonly terminate: () => void;
 };
 
-type answer = {
-	readonly id: number;
-	readonly code: "SUCCESS" | "ERROR";
-	readonly data: Json.t;
-};
+/** `data` is JSON text that nobody has looked into: a whole influence map stays as it is. */
+type answer = { readonly is_success: boolean; readonly data: string };
 
-const answer_codec = JsonUtil.record<answer>("The analyser says no answer", {
-	id: JsonUtil.int,
-	code: JsonUtil.enumeration("Neither a success nor an error", {
-		SUCCESS: "SUCCESS",
-		ERROR: "ERROR",
-	}),
-	data: JsonUtil.json,
-});
+const frame = /^\{"id":(\d+),"code":"(SUCCESS|ERROR)","data":/;
+
+const read = <Value>(data: string, form: JsonUtil.codec<Value>): Value =>
+	form.of_json(
+		Object.is(form, JsonUtil.text)
+			? { kind: "written", text: data }
+			: Json.of_string(data),
+	);
 
 const overtaken = "The model has changed before the analyser could answer";
 const ended = "The tools of the project have ended";
@@ -72,12 +69,15 @@ export function client(connect: connect): t {
 				end(`The analyser has died. ${problem}`);
 		};
 		const receive = (text: string): void => {
-			try {
-				const answer = JsonUtil.read_of_string(text, answer_codec);
-				Mailbox.receive(own, answer.id, answer);
-			} catch (error) {
-				die(`Nobody understands what it says: ${error}`);
+			const [beginning, id, code] = frame.exec(text) ?? [];
+			if (beginning === undefined) {
+				die(`Nobody understands what it says: ${text.slice(0, 100)}`);
+				return;
 			}
+			Mailbox.receive(own, Number(id), {
+				is_success: code === "SUCCESS",
+				data: text.slice(beginning.length, -1),
+			});
 		};
 		try {
 			connection = connect(receive, die);
@@ -100,10 +100,10 @@ export function client(connect: connect): t {
 						]),
 					),
 				),
-			({ code, data }) =>
-				code === "SUCCESS"
-					? Result_util.ok(form.of_json(data))
-					: Result_util.error(Result_util.messages_codec.of_json(data)),
+			({ is_success, data }) =>
+				is_success
+					? Result_util.ok(read(data, form))
+					: Result_util.error(read(data, Result_util.messages_codec)),
 		);
 
 	const methods = Public_data.requests.map(({ method, tag, given, answer }) => {

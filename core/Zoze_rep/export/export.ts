@@ -2,9 +2,10 @@
 import type * as Public_data from "../../api/public_data.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
+import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
 import * as Algebraic_construction from "../influence_map/algebraic_construction.ts";
-import * as Influence_map from "../influence_map/influence_map.ts";
+import * as Bidirectional_influence_map from "../influence_map/bidirectional_influence_map.ts";
 import * as Quark from "../influence_map/quark.ts";
 import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
@@ -46,27 +47,7 @@ export function create(
 		),
 	);
 	const nodes = once(() => Nodes.all(complex()));
-	const quarks = once(() => Quark.quarkify(complex(), Quark.may_be_found));
-	const low = once(() =>
-		Influence_maps.make(Influence_map.make(quarks(), () => true)),
-	);
-	const medium = once(() =>
-		Influence_maps.make(
-			Influence_map.make(quarks(), Algebraic_construction.fits),
-		),
-	);
-	const high = once(() =>
-		Influence_maps.make(
-			Influence_map.make(
-				Quark.quarkify(
-					complex(),
-					(change) => Analyzer.may_occur(analysis(), change) !== undefined,
-				),
-				Algebraic_construction.occurs(analysis()),
-			),
-		),
-	);
-	const influences = { low, medium, high, full: high };
+	const influences = influence_maps(complex, analysis);
 	return {
 		context,
 		results: {
@@ -118,6 +99,31 @@ export function create(
 			}),
 		},
 	};
+}
+
+function influence_maps(
+	complex: () => Cctolva_sig.complex,
+	analysis: () => Analyzer.t,
+): {
+	readonly [accuracy in Public_data.accuracy_level]: () => Bidirectional_influence_map.t;
+} {
+	const quarks = once(() => Quark.quarkify(complex(), Quark.may_be_found));
+	const low = once(() =>
+		Bidirectional_influence_map.make(quarks(), () => true),
+	);
+	const medium = once(() =>
+		Bidirectional_influence_map.make(quarks(), Algebraic_construction.fits),
+	);
+	const high = once(() =>
+		Bidirectional_influence_map.make(
+			Quark.quarkify(
+				complex(),
+				(change) => Analyzer.may_occur(analysis(), change) !== undefined,
+			),
+			Algebraic_construction.occurs(analysis()),
+		),
+	);
+	return { low, medium, high, full: high };
 }
 
 function once<Value>(compute: () => Value): () => Value {

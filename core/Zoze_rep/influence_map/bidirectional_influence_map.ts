@@ -1,21 +1,22 @@
-/** Who is next to whom in an influence map. */
+/** An influence map that can also be followed backwards. */
 import * as Influence_map from "./influence_map.ts";
+import type * as Quark from "./quark.ts";
 
-/** By node: those that it influences in either way, and those that influence it. */
 export type t = {
-	readonly direct: readonly (readonly number[])[];
-	readonly reverse: readonly (readonly number[])[];
+	readonly map: Influence_map.t;
+	/** By node: whoever influences it, in either way. */
+	readonly sources: readonly (readonly number[])[];
 };
 
-export function convert(map: Influence_map.t): t {
-	const direct: number[][] = map.wakeup.map(() => []);
-	const reverse: number[][] = map.wakeup.map(() => []);
+export function make(
+	quarks: Quark.t,
+	may_happen: (influence: Influence_map.influence) => boolean,
+): t {
+	const map = Influence_map.make(quarks, may_happen);
+	const sources: number[][] = map.wakeup.map(() => []);
 	for (const relation of [map.wakeup, map.inhibition])
-		relation.forEach((influences, source) => {
-			for (const { target } of Influence_map.by_target(map, influences)) {
-				direct[source].push(target);
-				reverse[target].push(source);
-			}
+		relation.forEach(({ targets }, source) => {
+			for (const target of targets) sources[target].push(source);
 		});
-	return { direct, reverse };
+	return { map, sources };
 }

@@ -1,14 +1,23 @@
 /**
  * Which rules make new instances of rules and variables, which end some, and through
- * which agents. An influence is one number, so that a million of them take little room
- * and are sorted at once.
+ * which agents. There may be a million influences, so they are kept as plain numbers.
  */
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import type * as Quark from "./quark.ts";
 
-/** By source: its influences, sorted by target, then by the labels of both agents. */
-export type relation = readonly Float64Array[];
+/** What a rule does to others. */
+export type influences = {
+	/** Each once, in order. */
+	readonly targets: Int32Array;
+	/** Where the pairs of each target begin, and behind the last target the end. */
+	readonly first: Int32Array;
+	/** Pairs of labels, each as one number. */
+	readonly pairs: Int32Array;
+};
+
+/** By source. */
+export type relation = readonly influences[];
 
 export type t = {
 	/** How many agents the largest node has. */
@@ -41,6 +50,7 @@ export function make(
 	const { most_agents } = quarks;
 	const relation = (side: influence["side"]): relation =>
 		quarks.touched.map((touched, source) => {
+			/** One number for each, so that many are sorted at once. */
 			const found: number[] = [];
 			for (const one of touched)
 				visit_influences(quarks, side, one, (influence) => {
@@ -48,9 +58,12 @@ export function make(
 					const { group, place } = influence.test;
 					for (const { node, places } of group.nodes)
 						if (node !== source || places[place] !== one.label)
-							found.push(pack(most_agents, node, one.label, places[place]));
+							found.push(
+								node * number_of_pairs(most_agents) +
+									pair(most_agents, one.label, places[place]),
+							);
 				});
-			return sorted(found);
+			return sorted(found, number_of_pairs(most_agents));
 		});
 	return {
 		most_agents,
@@ -59,46 +72,44 @@ export function make(
 	};
 }
 
-function sorted(numbers: readonly number[]): Float64Array {
-	const sorted = Float64Array.from(numbers).sort();
-	return sorted.filter((number, i) => i === 0 || number !== sorted[i - 1]);
-}
-
-/** The labels of the agents through which one node influences another one. */
-export type labels = readonly (readonly [source: number, target: number])[];
-
-// One number
-
-const pack = (
-	most_agents: number,
-	target: number,
-	source_label: number,
-	target_label: number,
-): number =>
-	(target * 2 * most_agents + source_label + most_agents) * most_agents +
-	target_label;
-
-/** The influences of one source, by their targets. */
-export function* by_target(
-	{ most_agents }: t,
-	influences: Float64Array,
-): Generator<{ readonly target: number; readonly labels: labels }> {
-	const all_labels = 2 * most_agents * most_agents;
-	let next = 0;
-	while (next < influences.length) {
-		const target = Math.floor(influences[next] / all_labels);
-		const labels: [number, number][] = [];
-		const end = (target + 1) * all_labels;
-		for (; influences[next] < end; next++) {
-			const pair = influences[next] % all_labels;
-			labels.push([
-				Math.floor(pair / most_agents) - most_agents,
-				pair % most_agents,
-			]);
+function sorted(found: readonly number[], number_of_pairs: number): influences {
+	const targets: number[] = [];
+	const first: number[] = [];
+	const pairs: number[] = [];
+	let last = -1;
+	for (const one of Float64Array.from(found).sort()) {
+		if (one === last) continue;
+		last = one;
+		const target = Math.floor(one / number_of_pairs);
+		if (target !== targets.at(-1)) {
+			targets.push(target);
+			first.push(pairs.length);
 		}
-		yield { target, labels };
+		pairs.push(one % number_of_pairs);
 	}
+	first.push(pairs.length);
+	return {
+		targets: Int32Array.from(targets),
+		first: Int32Array.from(first),
+		pairs: Int32Array.from(pairs),
+	};
 }
+
+// Pairs of labels
+
+const number_of_pairs = (most_agents: number): number =>
+	2 * most_agents * most_agents;
+
+const pair = (most_agents: number, source: number, target: number): number =>
+	(source + most_agents) * most_agents + target;
+
+export const labels = (
+	{ most_agents }: t,
+	pair: number,
+): readonly [source: number, target: number] => [
+	Math.floor(pair / most_agents) - most_agents,
+	pair % most_agents,
+];
 
 // One site at a time
 

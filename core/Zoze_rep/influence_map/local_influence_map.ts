@@ -16,7 +16,7 @@ export type bounds = {
  * least number with which it was reached.
  */
 export function explore(
-	{ direct, reverse }: Bidirectional_influence_map.t,
+	{ map, sources }: Bidirectional_influence_map.t,
 	origin: number,
 	{
 		fwd: most_fwd = Infinity,
@@ -26,13 +26,13 @@ export function explore(
 ): readonly number[] {
 	const unknown = 0x7fffffff;
 	const [fwd, bwd, total] = [0, 1, 2].map(() =>
-		new Int32Array(direct.length).fill(unknown),
+		new Int32Array(sources.length).fill(unknown),
 	);
 	fwd[origin] = bwd[origin] = total[origin] = 0;
 	const waiting = new Set([origin]);
 	for (const node of waiting) {
 		waiting.delete(node);
-		const walk = (neighbours: readonly number[], ahead: number): void => {
+		const walk = (neighbours: Iterable<number>, ahead: number): void => {
 			const f = fwd[node] + ahead;
 			const b = bwd[node] + 1 - ahead;
 			const all = total[node] + 1;
@@ -45,8 +45,9 @@ export function explore(
 				waiting.add(next);
 			}
 		};
-		walk(direct[node], 1);
-		walk(reverse[node], 0);
+		walk(map.wakeup[node].targets, 1);
+		walk(map.inhibition[node].targets, 1);
+		walk(sources[node], 0);
 	}
 	const reached: number[] = [];
 	total.forEach((steps, node) => {

@@ -136,17 +136,21 @@ function look_at(t: t, number: number): void {
 			if (value !== Handler.free) step.releases.add(release(t, site, value));
 }
 
-/** What is known of the agents if the left side may be found somewhere. */
+/**
+ * What is known of the agents if the left side may be found somewhere. It is told sooner
+ * with `others`, which `Communication.create` explains.
+ */
 export function may_occur(
 	t: t,
 	change: Cctolva_sig.change,
+	others?: readonly Cctolva_sig.agent[],
 ): Communication.t | undefined {
 	for (const { type, left } of change.agents) {
 		if (left === undefined) continue;
 		Composite_domain.read(t.queue, t.types[type].fact);
 		if (!t.types[type].is_there) return undefined;
 	}
-	const values = Communication.create(t.views, change);
+	const values = Communication.create(t.views, change, others);
 	return values &&
 		(t.settings.contact_map === "static" ||
 			Contact_map_domain.may_apply(t.contact_map, values)) &&

@@ -16,6 +16,8 @@ export type t = {
 	readonly reached: number[];
 	/** What agents ask and change, once it has been translated. */
 	readonly translations: Map<Cctolva_sig.agent, readonly view[]>;
+	/** What has been found once no fact grows any more. */
+	readonly settled: Map<Cctolva_sig.agent, found | undefined>;
 };
 
 /** An agent of a rule, seen through one of the groups. */
@@ -44,6 +46,7 @@ export function create(
 		facts: groups.map(() => Composite_domain.new_fact(queue)),
 		reached: groups.map(() => Boolean_mvbdu.none),
 		translations: new Map(),
+		settled: new Map(),
 	};
 }
 
@@ -94,7 +97,7 @@ function combinations({ queue, facts, reached }: t, group: number): number {
 }
 
 /** By group: the combinations that an agent of a rule may have. */
-export type found = ReadonlyMap<number, number>;
+export type found = Pick<ReadonlyMap<number, number>, "get">;
 
 /** Answers `undefined` if there is no agent like this. */
 export function find(domain: t, agent: Cctolva_sig.agent): found | undefined {
@@ -109,6 +112,40 @@ export function find(domain: t, agent: Cctolva_sig.agent): found | undefined {
 		found.set(group, fitting);
 	}
 	return found;
+}
+
+/**
+ * The same for an agent of which more is said than of another one. This is asked very
+ * often once no fact grows any more, so only sites that differ are looked at.
+ */
+export function find_among(
+	domain: t,
+	others: Cctolva_sig.agent,
+	{ named, left }: Cctolva_sig.agent,
+): found | undefined {
+	const { sets, of_site, settled } = domain;
+	if (!settled.has(others)) settled.set(others, find(domain, others));
+	const found = settled.get(others);
+	if (found === undefined) return undefined;
+	const fewer = new Map<number, number>();
+	const known = (group: number) => fewer.get(group) ?? found.get(group);
+	for (const site of named) {
+		const state = left?.get(site);
+		const before = others.left?.get(site);
+		if (
+			state === undefined ||
+			(state.from === before?.from && state.to === before.to)
+		)
+			continue;
+		const asked = Views_bdu.range(sets, site, state.from, state.to);
+		for (const group of of_site[site]) {
+			const combinations = known(group) ?? domain.reached[group];
+			const fitting = Boolean_mvbdu.and(sets, combinations, asked);
+			if (fitting === Boolean_mvbdu.none) return undefined;
+			fewer.set(group, fitting);
+		}
+	}
+	return { get: known };
 }
 
 /** The values that a site of an agent may have, as all groups that hold it allow it. */
