@@ -1,12 +1,10 @@
 /** What the analyser says can never happen, and that it is right. */
 import { expect, test } from "vitest";
 import * as Public_data from "../core/api/public_data.ts";
-import * as Model_text from "../core/grammar/model_text.ts";
 import * as Export from "../core/Zoze_rep/export/export.ts";
 import * as Settings from "../core/Zoze_rep/reachability_analysis/settings.ts";
 import * as All_states from "./all_states.ts";
-import { analyser } from "./analyser.ts";
-import { compile } from "./compile.ts";
+import { analysed, analyser } from "./analyser.ts";
 import { small_models } from "./small_models.ts";
 
 const names = (labelled: readonly { readonly label: string }[]) =>
@@ -293,11 +291,6 @@ test("an analysis that looks at less claims less, and is right as well", () => {
 });
 
 test("each setting has a rule that only it finds dead", () => {
-	const dead = (model: string, settings: Settings.t): string => {
-		compile(model);
-		const { ast } = Model_text.read([{ name: "model", text: model }]);
-		return names(Export.create(() => ast, settings).results.get_dead_rules());
-	};
 	const across = `%agent: K(s, a{r g})
 		%agent: S(k, x{r g})
 		'rr' K(s[./1], a{r}), S(k[./1], x{r}) @ 1
@@ -348,12 +341,11 @@ test("each setting has a rule that only it finds dead", () => {
 		[marks, whole, "three"],
 		[marks, { ...whole, counters: "oct" }, ""],
 	];
-	for (const [model, settings, expected] of cases)
-		expect([model, settings, dead(model, settings)]).toEqual([
-			model,
-			settings,
-			expected,
-		]);
+	for (const [model, settings, expected] of cases) {
+		const { results } = analysed(model, settings);
+		const dead = names(results.get_dead_rules());
+		expect([model, settings, dead]).toEqual([model, settings, expected]);
+	}
 });
 
 test("steps that nothing leads back from", () => {

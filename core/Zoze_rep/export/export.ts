@@ -15,11 +15,13 @@ import * as Contact_maps from "./contact_maps.ts";
 import * as Influence_maps from "./influence_maps.ts";
 import * as Nodes from "./nodes.ts";
 import * as Polymers from "./polymers.ts";
+import * as Reports from "./reports.ts";
 
 export type t = {
 	/** Problems of the analysis itself: with one of them, no result can be trusted. */
 	readonly context: Exception.context;
 	readonly results: Public_data.results;
+	readonly reports: Reports.t;
 };
 
 export function create(
@@ -50,6 +52,11 @@ export function create(
 	const influences = influence_maps(complex, analysis);
 	return {
 		context,
+		reports: Reports.make(
+			complex,
+			analysis,
+			(accuracy) => influences[accuracy]().map,
+		),
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,

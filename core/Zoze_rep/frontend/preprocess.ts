@@ -2,6 +2,7 @@
 import * as Loc from "../../dataStructures/loc.ts";
 import type * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
+import * as Ast_print from "../../grammar/ast_print.ts";
 import type * as Cctolva_sig from "./cctolva_sig.ts";
 import * as Handler from "./handler.ts";
 import * as List_tokens from "./list_tokens.ts";
@@ -27,6 +28,7 @@ export function complex(
 		initial: initial.map((mixture) => change(handler, mixture)),
 		variables: compil.variables.map(([name, definition]) => ({
 			label: name[0],
+			text: Ast_print.print_expr(definition),
 			position: Loc.merge(name[1], definition[1]),
 			pattern:
 				definition[0].kind === "Pattern_count"

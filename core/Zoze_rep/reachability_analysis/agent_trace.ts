@@ -63,12 +63,9 @@ export function steps_without_return(
 function print({ complex, views }: Analyzer.t, set: number): string {
 	const { handler } = complex;
 	const [row] = Views_bdu.rows(views.sets, set);
+	const type = handler.sites[row[0][0]].agent_type;
 	return Public_data.print_site_graph([
-		Site_graphs.agent(
-			handler,
-			handler.sites[row[0][0]].agent_type,
-			row.map(([site, value]) => [site, Site_graphs.value(value)]),
-		),
+		Site_graphs.with_values(handler, type, row),
 	]);
 }
 

@@ -7,7 +7,7 @@ import * as Public_data from "../../api/public_data.ts";
 import * as Intervalles from "../abstract_domains/intervalles.ts";
 import * as Matrix_interval_product from "../abstract_domains/matrix_interval_product.ts";
 import * as Octagon from "../abstract_domains/octagon.ts";
-import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
+import * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
 import * as Communication from "./communication.ts";
@@ -203,14 +203,14 @@ function log({ settings }: t, level: Settings.level, line: () => string): void {
 
 function step_name({ complex, steps }: t, step: number): string {
 	const { handler, rules, initial } = complex;
-	if (step < rules.length) return rules[step].label || rules[step].text;
+	if (step < rules.length) return Cctolva_sig.name_of_rule(rules[step]);
 	const mixture = step - rules.length;
 	if (mixture < initial.length) return `initial mixture ${mixture + 1}`;
 	const [{ type, left }] = steps[step].change.agents;
 	const sites = [...(left ?? [])].map(
-		([site, { from }]) => [site, Site_graphs.value(from)] as const,
+		([site, { from }]) => [site, from] as const,
 	);
-	const freed = Site_graphs.agent(handler, type, sites);
+	const freed = Site_graphs.with_values(handler, type, sites);
 	return `${Public_data.print_site_graph([freed])} set free`;
 }
 
