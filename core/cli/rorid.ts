@@ -152,10 +152,7 @@ function inputs_file(
 const compiler_outputs =
 	(terminal: Run.terminal, { show_rules }: Rorid_args.t): Data.outputs =>
 	(output) => {
-		if (output.kind === "Warning")
-			terminal.print_error(
-				Model_file.print_warning(terminal, output.range, output.message),
-			);
+		Model_file.show_warnings(terminal)(output);
 		if (output.kind !== "Log") return;
 		if (show_rules) terminal.print(`${output.text}\n`);
 		else terminal.show_progress?.(() => output.text);

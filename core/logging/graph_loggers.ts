@@ -112,13 +112,17 @@ export function print_gexf(
 	sink: Json.sink,
 ): void {
 	const text = (text: string) => `"${Pp_html.escaped(text)}"`;
+	// Many programs can't read graphs that have edges of both kinds.
+	const is_directed = edges.some(
+		({ directives }) => directives.direction !== "none",
+	);
 	const description = [title, ...header].filter((line) => line !== "");
 	sink(`<?xml version="1.0" encoding="UTF-8"?>
 <gexf xmlns="http://www.gexf.net/1.2draft" xmlns:viz="http://www.gexf.net/1.2draft/viz" version="1.2">
 <meta>
 <description>${Pp_html.escaped(description.join(Pp.line_break))}</description>
 </meta>
-<graph defaultedgetype="directed">
+<graph defaultedgetype="${is_directed ? "directed" : "undirected"}">
 <nodes>
 `);
 	for (const { id, directives } of nodes) {
@@ -129,11 +133,10 @@ export function print_gexf(
 	}
 	sink("</nodes>\n<edges>\n");
 	edges.forEach(({ source, target, directives }, i) => {
-		const { direction, label, color, width = 1 } = directives;
-		const type = direction === "none" ? ' type="undirected"' : "";
+		const { label, color, width = 1 } = directives;
 		const name = label === undefined ? "" : ` label=${text(label)}`;
 		sink(
-			`<edge id="${i}" source=${text(source)} target=${text(target)} weight="${width}"${type}${name}>${looks(color)}</edge>\n`,
+			`<edge id="${i}" source=${text(source)} target=${text(target)} weight="${width}"${name}>${looks(color)}</edge>\n`,
 		);
 	});
 	sink("</edges>\n</graph>\n</gexf>\n");
