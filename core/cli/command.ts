@@ -42,8 +42,9 @@ export async function run(
 	const common = Common_args.defaults();
 	const declared = options(terminal, common);
 	try {
+		// It forgets which letters were capitals.
 		const lost = declared.filter(({ key }) =>
-			kept_by_npm.includes(key.replace(/^-+/, "")),
+			kept_by_npm.includes(key.replace(/^-+/, "").toLowerCase()),
 		);
 		if (lost.length > 0)
 			throw new Failure.Failure(

@@ -10,6 +10,7 @@ const measure = { em: 13, width_of: (text: string) => 7.5 * text.length };
 
 const style = `<style>
 body { font: ${measure.em}px system-ui, sans-serif }
+small { display: block; font-size: ${measure.em}px; font-weight: normal }
 text { text-anchor: middle }
 .outline { fill: color-mix(in srgb, currentColor 45%, white); stroke: #5c6775 }
 .link { color: #5c6775 }

@@ -55,7 +55,16 @@ export function make({ boxes, edges, texts, distance }: graph): t {
 			const { x, y } = graph.node(String(i));
 			return { x, y };
 		}),
-		edges: laid_out.map(({ points }) => points.slice(1, -1)),
+		edges: laid_out.map(({ x, points }, i) => {
+			const [from, to] = edges[i];
+			if (from !== to) return points.slice(1, -1);
+			// One that comes back to its box goes round the place of its text.
+			const { y, height } = graph.node(String(from));
+			return [
+				{ x, y: y - height / 2 },
+				{ x, y: y + height / 2 },
+			];
+		}),
 		texts: laid_out.map(({ x, y }) => ({ x, y })),
 	};
 }

@@ -169,7 +169,11 @@ function report(
 		),
 	).filter(({ is_wanted }) => is_wanted);
 	const in_words = (): string =>
-		Report.print(parts.flatMap(({ name, sections }) => find(name, sections)));
+		Report.print(
+			parts.flatMap(({ name, sections }) =>
+				sections ? find(name, sections) : [],
+			),
+		);
 	const in_json = (): string =>
 		Report.print_json(
 			parts.flatMap(({ name, objects }) => find(name, objects)),

@@ -17,8 +17,8 @@ export type part = {
 	/** Names the work that it takes. */
 	readonly name: string;
 	readonly is_wanted: boolean;
-	/** Nothing if it is a graph, which has a file of its own. */
-	readonly sections: () => readonly section[];
+	/** Absent for a graph, which has a file of its own. */
+	readonly sections?: () => readonly section[];
 	/** JSON objects with one member each. */
 	readonly objects: () => readonly string[];
 };
@@ -65,13 +65,11 @@ export function parts(
 		{
 			name: "the contact map",
 			is_wanted: args.contact_map,
-			sections: () => [],
 			objects: () => [answer("get_contact_map", accuracy)],
 		},
 		{
 			name: "the influence map",
 			is_wanted: args.influence_map,
-			sections: () => [],
 			objects: () => [
 				answer("get_influence_map_raw", args.influence_map_accuracy),
 			],
