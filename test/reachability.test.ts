@@ -120,6 +120,22 @@ test("rules that never apply are found, and those that do are spared", () => {
 		expect(names(analyser(model).get_dead_rules())).toBe(dead);
 });
 
+test("sites that change in pairs are no trouble, however many a rule names", () => {
+	const pairs = Array.from({ length: 30 }, (_, i) => [`a${i}`, `b${i}`]);
+	const all = (text: string) =>
+		pairs
+			.flat()
+			.map((site) => site + text)
+			.join(", ");
+	const rules = pairs.map(([a, b]) => `P(${a}{u/p}, ${b}{u/p}) @ 1`);
+	const model = `%agent: P(${all("{u p}")})
+		${rules.join("\n")}
+		'all back' P(${all("{p/u}")}) @ 1
+		'one of two' P(a7{u}, b7{p}) @ 1
+		%init: 1 P()`;
+	expect(names(analyser(model).get_dead_rules())).toBe("one of two");
+});
+
 const print = ({ hyp, refinement }: Public_data.lemma): string =>
 	`${Public_data.print_site_graph(hyp)} => ${refinement.map(Public_data.print_site_graph).join(" v ")}`;
 

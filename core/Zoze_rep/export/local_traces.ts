@@ -1,4 +1,4 @@
-/** What becomes of one agent, as graphs. */
+/** What becomes of the agents of a type, as graphs. */
 import * as Public_data from "../../api/public_data.ts";
 import type * as Graph_loggers_sig from "../../logging/graph_loggers_sig.ts";
 import * as Views_bdu from "../abstract_domains/views_bdu.ts";
@@ -14,6 +14,9 @@ export function make(
 	warn: (sentence: string) => void,
 ): readonly Reports.titled_graph[] {
 	const { handler } = analysis.complex;
+	const advice = settings.use_macrotransitions
+		? ""
+		: " Macrotransitions need fewer.";
 	return Transition_system.all(analysis, settings.use_macrotransitions).flatMap(
 		([group, system], i) => {
 			const sites = group.map((site) => [site, Site_graphs.anything] as const);
@@ -21,8 +24,9 @@ export function make(
 			const agent = Site_graphs.agent(handler, type, sites);
 			const title = Public_data.print_site_graph([agent]);
 			if (system === undefined) {
+				const most = Transition_system.most_nodes;
 				warn(
-					`${title} can be in more than ${Transition_system.most_nodes} states, too many to draw${settings.use_macrotransitions ? "" : ". Macrotransitions need fewer"}`,
+					`${title} can be in more than ${most} states, too many to draw.${advice}`,
 				);
 				return [];
 			}

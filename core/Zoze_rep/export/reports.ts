@@ -16,7 +16,7 @@ import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Local_traces from "./local_traces.ts";
 
 export type titled_graph = {
-	/** Like `A(x, y)`. */
+	/** The type and the sites that are looked at, like `A(x{#}, y[#])`. */
 	readonly title: string;
 	/** The title in characters that every file name may have, without an extension. */
 	readonly file_name: string;

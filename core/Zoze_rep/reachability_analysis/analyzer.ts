@@ -47,16 +47,18 @@ export type t = {
 	readonly counters: Counters_domain.t;
 };
 
+/**
+ * Many sites that have to do with each other two by two may have more combinations than
+ * there is room for. Then it begins anew, and looks at fewer sites together.
+ */
 export function analyse(
 	complex: Cctolva_sig.complex,
 	settings: Settings.t = Settings.whole,
+	most_sites = settings.views ? Infinity : 1,
 ): t {
 	const queue = Composite_domain.create((step) =>
 		log(t, "high", () => `${step_name(t, step)} waits`),
 	);
-	/** Without rules, there are no sites that belong together. */
-	const seen = (is_on: boolean) =>
-		is_on ? complex : { ...complex, rules: [] };
 	const t: t = {
 		complex,
 		settings,
@@ -67,19 +69,26 @@ export function analyse(
 			fact: Composite_domain.new_fact(queue),
 			is_there: false,
 		})),
-		views: Views_domain.create(queue, seen(settings.views)),
+		views: Views_domain.create(queue, complex, most_sites),
 		contact_map: Contact_map_domain.create(queue),
 		across_bonds: Site_across_bonds_domain.create(
 			queue,
-			seen(settings.sites_across_bonds),
+			// Without rules, there are no sites that belong together.
+			settings.sites_across_bonds ? complex : { ...complex, rules: [] },
 		),
 		parallel_bonds: Parallel_bonds.create(queue, complex.handler),
 		counters: counters(queue, complex, settings),
 	};
 	for (const change of [...complex.rules, ...complex.initial])
 		add_step(t, change);
-	Composite_domain.run(queue, (step) => look_at(t, step));
-	return t;
+	Composite_domain.run(queue, (step) => {
+		look_at(t, step);
+		return t.views.unwieldy === 0;
+	});
+	if (t.views.unwieldy === 0) return t;
+	const fewer = Math.floor(t.views.unwieldy / 2);
+	log(t, "medium", () => `Begins anew, with ${fewer} sites together at most`);
+	return analyse(complex, settings, fewer);
 }
 
 function counters(

@@ -38,12 +38,12 @@ export function grow(queue: t, fact: number): void {
 	for (const step of queue.readers[fact]) wait(queue, step);
 }
 
-/** Looks at steps until none waits any more. */
-export function run(queue: t, look_at: (step: number) => void): void {
+/** Looks at steps until none waits any more, or until an answer is false. */
+export function run(queue: t, look_at: (step: number) => boolean): void {
 	for (const step of queue.waiting) {
 		queue.waiting.delete(step);
 		queue.current = step;
-		look_at(step);
+		if (!look_at(step)) break;
 	}
 	queue.current = -1;
 }

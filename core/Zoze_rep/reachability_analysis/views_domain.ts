@@ -14,6 +14,10 @@ export type t = {
 	/** By group: its fact, and the combinations so far. */
 	readonly facts: readonly number[];
 	readonly reached: number[];
+	/** By group: how many nodes its diagrams have taken. */
+	readonly sizes: number[];
+	/** How many sites a group has that takes too many; 0 if there is none. */
+	unwieldy: number;
 	/** What agents ask and change, once it has been translated. */
 	readonly translations: Map<Cctolva_sig.agent, readonly view[]>;
 	/** What has been found once no fact grows any more. */
@@ -29,11 +33,16 @@ type view = {
 	readonly after: number;
 };
 
+/** Far more than usual. Whoever has only a few sites may take them. */
+const most_nodes = 500_000;
+const few_sites = 8;
+
 export function create(
 	queue: Composite_domain.t,
 	complex: Cctolva_sig.complex,
+	most_sites: number,
 ): t {
-	const groups = Covering_classes.groups(complex);
+	const groups = Covering_classes.groups(complex, most_sites);
 	const of_site: number[][] = complex.handler.sites.map(() => []);
 	groups.forEach((group, i) => {
 		for (const site of group) of_site[site].push(i);
@@ -45,6 +54,8 @@ export function create(
 		of_site,
 		facts: groups.map(() => Composite_domain.new_fact(queue)),
 		reached: groups.map(() => Boolean_mvbdu.none),
+		sizes: groups.map(() => 0),
+		unwieldy: 0,
 		translations: new Map(),
 		settled: new Map(),
 	};
@@ -179,15 +190,19 @@ export function add(
 	found: found | undefined,
 ): void {
 	if (agent.right === undefined) return;
-	const { queue, sets, reached, facts } = domain;
+	const { queue, sets, groups, reached, facts, sizes } = domain;
 	for (const { group, changed, after } of views(domain, agent)) {
 		if (changed === undefined) continue;
 		const before = found?.get(group);
+		sizes[group] -= sets.size;
 		const added =
 			before === undefined
 				? after
 				: Views_bdu.replace(sets, before, changed, after);
 		const all = Boolean_mvbdu.or(sets, reached[group], added);
+		sizes[group] += sets.size;
+		if (sizes[group] > most_nodes && groups[group].length > few_sites)
+			domain.unwieldy = groups[group].length;
 		if (all === reached[group]) continue;
 		reached[group] = all;
 		Composite_domain.grow(queue, facts[group]);
