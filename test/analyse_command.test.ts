@@ -178,6 +178,12 @@ test("pages draw themselves, and other programs can read the rest", async () => 
 	expect([...table.din_fluxs].slice(0, 5)).toEqual([0, 3, 0, 0, 3]);
 });
 
+test("a page without anything to draw says so", async () => {
+	const { analyse, disk } = desk({ model: "%agent: A()" });
+	expect(await analyse("model")).toBe(0);
+	expect(disk.get("influence.html")).toContain("There is nothing to show.");
+});
+
 test("a graph that nobody could read on a page is left to other programs", async () => {
 	const states = Array.from({ length: 30 }, (_, i) => `s${i}`);
 	const rules = states.flatMap((one) =>

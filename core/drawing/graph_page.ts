@@ -38,6 +38,10 @@ export const print_html = (
 			subtitle: Pp_html.escaped(subtitle),
 			header: style,
 			core: (sink) => {
+				if (graph.nodes.length === 0) {
+					sink("<p>There is nothing to show.</p>");
+					return;
+				}
 				const boxes = Story_layout.boxes(graph, measure);
 				const places = Layers.make(boxes);
 				const { box, edges, events } = Story_layout.make(
