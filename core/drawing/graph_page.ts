@@ -68,7 +68,13 @@ export const print_html = (
 					sink(
 						`<g transform="translate(${event.x} ${event.y})">${titled(event.full_text)}` +
 							`<path class="outline" style="color: ${event.colour}" d="${event.outline}"/>` +
-							`<text y="${event.text_y}">${Pp_html.escaped(event.text)}</text></g>\n`,
+							event.lines
+								.map(
+									({ y, text }) =>
+										`<text y="${y}">${Pp_html.escaped(text)}</text>`,
+								)
+								.join("") +
+							"</g>\n",
 					);
 				sink("</svg>");
 			},

@@ -42,6 +42,9 @@ export function title({ size, infos }: Story_client.story): string {
 
 const longest_text = 18;
 const box_height = 2.2;
+/** By which a box is higher for each line but the first. */
+const more_height = 1.5;
+const line_height = 1.3;
 const distance = 1.8;
 const head_length = 0.65;
 const head_width = 0.55;
@@ -49,21 +52,34 @@ const head_width = 0.55;
 const text_of = ({ id, directives }: Graph_loggers_sig.node): string =>
 	directives.label ?? id;
 
-const shortened = (text: string, { em, width_of }: measure): string =>
-	Label_places.shortened(
-		text,
-		longest_text * em,
-		width_of,
-		Label_places.in_the_middle,
-	);
-
 type measure = Pick<Sheet.t, "em" | "width_of">;
+
+/**
+ * The text of a box is there whole, since any part of it may be what tells it from others. Long
+ * ones are broken at blanks.
+ */
+function lines_of(text: string, { em, width_of }: measure): readonly string[] {
+	const lines: string[] = [];
+	for (const word of text.split(" ")) {
+		const longer = `${lines.at(-1)} ${word}`;
+		if (lines.length > 0 && width_of(longer) <= longest_text * em)
+			lines[lines.length - 1] = longer;
+		else lines.push(word);
+	}
+	return lines;
+}
 
 /** Empty for an edge without one. */
 const text_of_edge = (
 	{ directives: { label = "" } }: Graph_loggers_sig.edge,
-	measure: measure,
-): string => shortened(label, measure);
+	{ em, width_of }: measure,
+): string =>
+	Label_places.shortened(
+		label,
+		longest_text * em,
+		width_of,
+		Label_places.in_the_middle,
+	);
 
 /** Whoever would prevent an event comes after it. */
 const leads_back = ({ directives }: Graph_loggers_sig.edge): boolean =>
@@ -81,9 +97,12 @@ export function boxes(
 		boxes: nodes.map((node) => {
 			const { shape } = node.directives;
 			if (shape === "invisible") return { width: em, height: em };
-			const text = width_of(shortened(text_of(node), measure));
-			const width = (shape === "ellipse" ? 1.2 : 1) * text + 1.5 * em;
-			return { width, height: shape === "circle" ? width : box_height * em };
+			const lines = lines_of(text_of(node), measure);
+			const text = Math.max(...lines.map(width_of));
+			const round = lines.length === 1 ? 1.2 : 1.5;
+			const width = (shape === "ellipse" ? round : 1) * text + 1.5 * em;
+			const height = (box_height + more_height * (lines.length - 1)) * em;
+			return { width, height: shape === "circle" ? width : height };
 		}),
 		edges: edges.map((edge) =>
 			leads_back(edge)
@@ -106,9 +125,8 @@ export type event = Curve.point & {
 	/** Around its place. */
 	readonly outline: string;
 	readonly colour: Graph_loggers_sig.color;
-	readonly text: string;
-	/** The line that its letters stand on. */
-	readonly text_y: number;
+	/** Below each other, around its place. */
+	readonly lines: readonly Sheet.written[];
 	readonly full_text: string;
 	/** The texts of the events that it needed, without those that they needed. */
 	readonly causes: readonly string[];
@@ -158,16 +176,22 @@ export function make(
 			const { shape, fillcolor, color, contextual_help } = node.directives;
 			const is_visible = shape !== "invisible";
 			const text = is_visible ? text_of(node) : "";
+			const lines = lines_of(text, measure);
 			const roof = boxes[i].height / 12;
+			const middle =
+				shape === "house" ? roof : shape === "invhouse" ? -roof : 0;
 			return {
 				...layers.boxes[i],
 				...boxes[i],
 				outline: is_visible ? polygon(outlines[i]) : "",
 				colour: fillcolor ?? color ?? "white",
-				text: shortened(text, measure),
-				text_y:
-					0.35 * em +
-					(shape === "house" ? roof : shape === "invhouse" ? -roof : 0),
+				lines: lines.map((text, line) => ({
+					x: 0,
+					y:
+						middle +
+						(0.35 + line_height * (line - (lines.length - 1) / 2)) * em,
+					text,
+				})),
 				full_text: text + Pp.option(contextual_help, String, ": "),
 				causes: causes[i],
 			};

@@ -199,11 +199,15 @@ function write_traces({ files, args, head, model, find }: work): void {
 			host.print_error(Model_file.print_warning(host, undefined, sentence)),
 		),
 	);
+	const legend = args.use_macrotransitions
+		? "A dashed arrow leads to the same agents, seen through fewer of their sites"
+		: "An arrow leads to what a rule makes of an agent";
 	for (const { title, file_name, graph } of traces)
 		Duvov_files.attempt(files, () => {
 			const directory = args.local_traces_directory;
 			const place = Graph_file.place(files, args.format, directory, file_name);
 			// Nobody was asked about it: its name depends on the model.
-			Graph_file.write(files, title, { graph }, place, head, true);
+			const name = `what becomes of ${title}`;
+			Graph_file.write(files, name, { graph, legend }, place, head, true);
 		});
 }
