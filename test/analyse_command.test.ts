@@ -50,8 +50,7 @@ test("the example shows all that can be told in words", async () => {
 		  Rod: back.Rod – back.Rod, front.Rod – back.Rod, front.Rod – front.Rod
 
 		Sites that rules use together
-		  agent_type:0:Rod
-		  site_type:[|0:back; 0:back; 2:clay; 0:back; 0:back|]
+		  Rod(back[#], clay{#}, front[#], top[#])
 
 		Sites that nothing tells apart
 		  ************
@@ -147,6 +146,8 @@ test("pages draw themselves, and other programs can read the rest", async () => 
 
 	await page.setContent(disk.get("contact.html") ?? "");
 	await page.getByRole("button", { name: "y.A", exact: true }).waitFor();
+	const title = page.getByRole("heading", { name: "What can bind to what" });
+	expect((await title.boundingBox())?.y).toBeLessThan(50);
 	await page.setContent(disk.get("influence.html") ?? "");
 	await page
 		.locator("text", { hasText: 'a "b" \\ <i>&amp;</script>' })

@@ -93,11 +93,8 @@ async function analyse(
 	const log = log_file
 		? Duvov_files.apart(files, Duvov_files.open_out_file(files, log_file))
 		: { write: terminal.print, close: () => {} };
-	const model = Export.create(
-		() => ast,
-		Get_option.settings(args, log.write),
-		args.syntax_version,
-	);
+	const settings = Get_option.settings(args, log.write);
+	const model = Export.create(() => ast, settings, args.syntax_version);
 	const work: work = {
 		files,
 		args,
@@ -117,7 +114,7 @@ async function analyse(
 		},
 	};
 	try {
-		dump(work, log.write);
+		dump(work, settings.log !== undefined, log.write);
 		report(work, named);
 		for (const { name, place, make } of graphs)
 			Duvov_files.attempt(files, () => {
@@ -144,11 +141,14 @@ type work = {
 /** What the analyser knows itself. */
 function dump(
 	{ args, model: { reports }, find }: work,
+	with_steps: boolean,
 	write: Json.sink,
 ): void {
 	if (args.names) find("names", () => reports.names(write));
 	if (args.model) find("rules", () => reports.model(write));
 	if (args.quarks) find("tests and changes", () => reports.quarks(write));
+	if (args.stochastic_flow && with_steps)
+		find("the flow of information", () => reports.stochastic_flow(write));
 	if (args.influences)
 		find("influences", () =>
 			reports.influences(args.influence_map_accuracy, write),

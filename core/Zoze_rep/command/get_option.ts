@@ -432,7 +432,7 @@ export function options(
 					levels,
 					"Unrecognized level (Mute, Low, Medium, High or Full): ",
 				),
-				"Mute: nothing; Low: results only; Medium: also which rules are applied; High: also which ones wait; Full: each look at one (Low)",
+				"Mute: No information displayed; Low: Show analysis result only; Medium: Also show which rules are applied; High: Also show which rules are put in the working list; Full: dump debugging information (Low)",
 				"Expert",
 			],
 			[

@@ -39,7 +39,9 @@ export type t = {
 		settings: settings_of_traces,
 		warn: (sentence: string) => void,
 	) => readonly titled_graph[];
-	/** Which sites of an agent the rules use together. */
+	/** The sites of an agent that the rules use together, as texts like `A(x{#}, y[#])`. */
+	readonly sites_used_together: () => readonly string[];
+	/** The same with the numbers of the analysis. */
 	readonly stochastic_flow: (sink: Json.sink) => void;
 	/** Which sites have a say in what becomes of which others. */
 	readonly ode_flow: () => Graph_loggers_sig.graph;
@@ -64,6 +66,12 @@ export function make(
 	return {
 		local_traces: (settings, warn) =>
 			Local_traces.make(analysis(), settings, warn),
+		sites_used_together: () => {
+			const { handler } = complex();
+			return Stochastic_classes.groups(
+				Stochastic_classes.stochastic_classes(complex()),
+			).map((sites) => print_sites(handler, sites));
+		},
 		stochastic_flow: (sink) =>
 			Stochastic_classes.print(
 				complex().handler,
@@ -98,6 +106,17 @@ const names = ({
 	...variables.map(({ label }) => label),
 ];
 
+/** Sites of one agent, whatever happens there. */
+function print_sites(handler: Handler.t, sites: readonly number[]): string {
+	const type = handler.sites[sites[0]].agent_type;
+	const agent = Site_graphs.agent(
+		handler,
+		type,
+		sites.map((site) => [site, Site_graphs.anything]),
+	);
+	return Public_data.print_site_graph([agent]);
+}
+
 /** Flow along bonds is dashed. */
 function flow_graph(
 	handler: Handler.t,
@@ -116,16 +135,10 @@ function flow_graph(
 	return {
 		nodes: [...sites]
 			.sort((a, b) => a - b)
-			.map((site) => {
-				const type = handler.sites[site].agent_type;
-				const agent = Site_graphs.agent(handler, type, [
-					[site, Site_graphs.anything],
-				]);
-				return {
-					id: id(site),
-					directives: { label: Public_data.print_site_graph([agent]) },
-				};
-			}),
+			.map((site) => ({
+				id: id(site),
+				directives: { label: print_sites(handler, [site]) },
+			})),
 		edges: edges.map(({ from, to, directives }) => ({
 			source: id(from),
 			target: id(to),
