@@ -179,6 +179,26 @@ test("pages draw themselves, and other programs can read the rest", async () => 
 	expect([...table.din_fluxs].slice(0, 5)).toEqual([0, 3, 0, 0, 3]);
 });
 
+test("rules that make the same of an agent share an arrow on a page", async () => {
+	const { analyse, disk } = desk({
+		model: `%agent: A(x{u p}) %init: 1 A()
+'one' A(x{u/p}) @ 1
+'two' A(x{u/p}) @ 2
+'back' A(x{p/u}) @ 1`,
+	});
+	expect(await analyse("model --compute-local-traces")).toBe(0);
+	const page = disk.get("traces/A_x_1.html") ?? "";
+	expect(page).toContain("<title>What becomes of A(x{#})</title>");
+	expect(page.match(/(?<=y="[^"]*">)[^<]+(?=<)/g)?.sort()).toEqual([
+		"A(x{p})",
+		"A(x{u})",
+		"back",
+		"beginning",
+		"initial mixture",
+		"one, two",
+	]);
+});
+
 test("a page without anything to draw says so", async () => {
 	const { analyse, disk } = desk({ model: "%agent: A()" });
 	expect(await analyse("model")).toBe(0);
@@ -196,6 +216,8 @@ test("a graph that nobody could read on a page is left to other programs", async
 	expect(await analyse("model --no-compute-contact-map")).toBe(0);
 	expect([...disk.keys()]).toEqual(["model", "influence.dot"]);
 	expect(screen.errors).toContain("A page can't show 900 nodes and");
+	// What dot would never be done with.
+	expect(disk.get("influence.dot")).toContain("(sfdp -Tpdf ");
 });
 
 // Files

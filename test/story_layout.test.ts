@@ -86,8 +86,8 @@ test("an edge that comes back to its node goes round beside it, and has its text
 	const right = a.x + a.width / 2;
 	const across = numbers(again.path).filter((_, i) => i % 2 === 0);
 	expect(Math.min(...across)).toBeGreaterThanOrEqual(right - 0.1);
-	expect(again.text).toMatchObject({ text: "again" });
-	expect(again.text.x).toBeGreaterThan(right);
-	expect(on.text.y).toBeGreaterThan(a.y);
-	expect(on.text.y).toBeLessThan(b.y);
+	expect(again.lines).toMatchObject([{ text: "again" }]);
+	expect(again.lines[0].x).toBeGreaterThan(right);
+	expect(on.lines[0].y).toBeGreaterThan(a.y);
+	expect(on.lines[0].y).toBeLessThan(b.y);
 });

@@ -9,7 +9,6 @@ import * as Pp from "../dataStructures/pp.ts";
 import type * as Graph_loggers_sig from "../logging/graph_loggers_sig.ts";
 import type * as Curve from "./curve.ts";
 import type * as Frame from "./frame.ts";
-import * as Label_places from "./label_places.ts";
 import type * as Layers from "./layers.ts";
 import type * as Sheet from "./sheet.ts";
 
@@ -41,6 +40,8 @@ export function title({ size, infos }: Story_client.story): string {
 // Sizes, in letters
 
 const longest_text = 18;
+/** Of the text of an edge. */
+const most_letters = 100;
 const box_height = 2.2;
 /** By which a box is higher for each line but the first. */
 const more_height = 1.5;
@@ -69,17 +70,31 @@ function lines_of(text: string, { em, width_of }: measure): readonly string[] {
 	return lines;
 }
 
-/** Empty for an edge without one. */
-const text_of_edge = (
+/** None for an edge without a text. */
+const lines_of_edge = (
 	{ directives: { label = "" } }: Graph_loggers_sig.edge,
-	{ em, width_of }: measure,
-): string =>
-	Label_places.shortened(
-		label,
-		longest_text * em,
-		width_of,
-		Label_places.in_the_middle,
-	);
+	measure: measure,
+): readonly string[] =>
+	label === ""
+		? []
+		: lines_of(
+				label.length > most_letters
+					? `${label.slice(0, most_letters)}…`
+					: label,
+				measure,
+			);
+
+/** Below each other, with their middle at a place. */
+const written = (
+	lines: readonly string[],
+	{ x, y }: Curve.point,
+	{ em }: measure,
+): readonly Sheet.written[] =>
+	lines.map((text, line) => ({
+		x,
+		y: y + (0.35 + line_height * (line - (lines.length - 1) / 2)) * em,
+		text,
+	}));
 
 /** Whoever would prevent an event comes after it. */
 const leads_back = ({ directives }: Graph_loggers_sig.edge): boolean =>
@@ -110,10 +125,13 @@ export function boxes(
 				: [place(edge.source), place(edge.target)],
 		),
 		texts: edges.map((edge) => {
-			const text = text_of_edge(edge, measure);
-			return text === ""
+			const lines = lines_of_edge(edge, measure);
+			return lines.length === 0
 				? { width: 0, height: 0 }
-				: { width: width_of(text) + em, height: 1.4 * em };
+				: {
+						width: Math.max(...lines.map(width_of)) + em,
+						height: 1.4 * em * lines.length,
+					};
 		}),
 		distance: distance * em,
 	};
@@ -138,8 +156,8 @@ export type edge = {
 	readonly ends: string;
 	readonly linestyle: Graph_loggers_sig.linestyle;
 	readonly colour: Graph_loggers_sig.color | undefined;
-	/** Its middle is at the place of the text. */
-	readonly text: Sheet.written;
+	/** Its middle is at their place. */
+	readonly lines: readonly Sheet.written[];
 	readonly full_text: string;
 };
 
@@ -176,7 +194,6 @@ export function make(
 			const { shape, fillcolor, color, contextual_help } = node.directives;
 			const is_visible = shape !== "invisible";
 			const text = is_visible ? text_of(node) : "";
-			const lines = lines_of(text, measure);
 			const roof = boxes[i].height / 12;
 			const middle =
 				shape === "house" ? roof : shape === "invhouse" ? -roof : 0;
@@ -185,13 +202,7 @@ export function make(
 				...boxes[i],
 				outline: is_visible ? polygon(outlines[i]) : "",
 				colour: fillcolor ?? color ?? "white",
-				lines: lines.map((text, line) => ({
-					x: 0,
-					y:
-						middle +
-						(0.35 + line_height * (line - (lines.length - 1) / 2)) * em,
-					text,
-				})),
+				lines: written(lines_of(text, measure), { x: 0, y: middle }, measure),
 				full_text: text + Pp.option(contextual_help, String, ": "),
 				causes: causes[i],
 			};
@@ -222,11 +233,7 @@ export function make(
 				ends: tail.outline + head.outline,
 				linestyle: directives.linestyle ?? "plain",
 				colour: directives.color,
-				text: {
-					x: layers.texts[i].x,
-					y: layers.texts[i].y + 0.35 * em,
-					text: text_of_edge(edge, measure),
-				},
+				lines: written(lines_of_edge(edge, measure), layers.texts[i], measure),
 				full_text: directives.contextual_help ?? directives.label ?? "",
 			};
 		}),
