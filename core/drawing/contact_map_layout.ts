@@ -143,7 +143,7 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 	const radius = are_inside
 		? largest
 		: radius_beside(
-				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 6),
+				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 5),
 			);
 	const inner = radius - (are_inside ? 2 : 1.2) * em;
 

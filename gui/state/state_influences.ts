@@ -59,9 +59,9 @@ export function follow(project: Project.t): () => void {
 			const node = present.value;
 			if (node === undefined) return;
 			const origin = Public_data.short_node_of_refined_node(node);
-			return (manager) =>
+			return async (manager) =>
 				manager.get_local_influence_map(
-					chosen,
+					await State_analysis.accuracy_so_far(manager, chosen, "medium"),
 					undefined,
 					undefined,
 					1,

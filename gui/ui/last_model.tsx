@@ -9,22 +9,28 @@ import * as State_error from "../state/state_error.ts";
 export function Last_model<Value>({
 	project,
 	finding: { answer, is_awaited },
+	is_so_far = false,
 	empty,
 	children,
 }: {
 	project: Project.t;
 	finding: Project.finding<Value>;
+	/** Whether it is less exact than asked for, since nothing is there at the start yet. */
+	is_so_far?: boolean;
 	/** Says what would be here, if there is nothing to show. */
 	empty: string;
 	children: (value: Value) => ComponentChildren;
 }) {
 	const is_former = State_error.has_mistakes(project);
 	const shown = answer?.kind === "Ok" && children(answer.value);
+	const title = is_former
+		? "From the last model without mistakes"
+		: is_so_far &&
+			!is_awaited &&
+			"All that the model names: no %init: puts anything there yet";
 	return (
 		<div class={is_former ? "view former" : "view"}>
-			{is_former && shown && (
-				<p class="row">From the last model without mistakes</p>
-			)}
+			{title && shown && <p class="row place">{title}</p>}
 			{shown ||
 				(answer?.kind === "Error" ? (
 					<p class="empty" role="alert">

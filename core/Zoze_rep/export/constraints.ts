@@ -27,6 +27,10 @@ export function list({
 				Contact_map_domain.may_join_itself(contact_map, ...bond),
 			),
 		),
+		...unless_empty(
+			"Sites that never have some of their states",
+			Translation.states(views, handler, present, false),
+		),
 		{
 			domain_name: "Relations across bonds",
 			refinements_list: Site_across_bonds_domain.relations(across_bonds),
@@ -36,8 +40,8 @@ export function list({
 			refinements_list: Translation.relations(views, handler),
 		},
 		{
-			domain_name: "States of sites",
-			refinements_list: Translation.states(views, handler, present),
+			domain_name: "Sites that may have all of their states",
+			refinements_list: Translation.states(views, handler, present, true),
 		},
 	];
 }
