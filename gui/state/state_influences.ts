@@ -5,6 +5,7 @@
 import { batch, computed, effect, untracked } from "@preact/signals";
 import * as Public_data from "../../core/api/public_data.ts";
 import * as Loc from "../../core/dataStructures/loc.ts";
+import * as Turns from "../turns.ts";
 import type * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
 import * as State_analysis from "./state_analysis.ts";
@@ -195,10 +196,10 @@ export function sphere({
 	};
 }
 
-/** All influences of the model, as JSON text. Without an answer, the messages say why. */
+/** All influences of the model, as the JSON text of a file. Without an answer, the messages say why. */
 export async function whole_map(
 	project: Project.t,
-): Promise<string | undefined> {
+): Promise<readonly Blob[] | undefined> {
 	const { accuracy } = project.influence_view.value;
 	project.is_handing_over.value = true;
 	const answer = await State_error.wrap(
@@ -208,6 +209,26 @@ export async function whole_map(
 			manager.get_influence_map_raw(accuracy),
 		),
 	);
+	const parts = answer.kind === "Ok" ? await in_parts(answer.value) : undefined;
 	project.is_handing_over.value = false;
-	return answer.kind === "Ok" ? answer.value : undefined;
+	return parts;
+}
+
+/** In letters. */
+const length_of_part = 1e6;
+
+/** It may have 100 MB. The page would stand still while a browser takes that as a whole. */
+async function in_parts(text: string): Promise<readonly Blob[]> {
+	const pause = Turns.between_events();
+	const parts: Blob[] = [];
+	let from = 0;
+	while (from < text.length) {
+		let to = from + length_of_part;
+		// Some letters have two halves.
+		if ((text.codePointAt(to - 1) ?? 0) > 0xffff) to++;
+		parts.push(new Blob([text.slice(from, to)]));
+		from = to;
+		await pause();
+	}
+	return parts;
 }

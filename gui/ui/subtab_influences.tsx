@@ -58,9 +58,9 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 						{
 							suffix: "json",
 							save: async (file) => {
-								const map = await State_influences.whole_map(project);
-								if (map !== undefined)
-									Downloads.save_file([map], "application/json", file);
+								const parts = await State_influences.whole_map(project);
+								if (parts !== undefined)
+									Downloads.save_file(parts, "application/json", file);
 							},
 						},
 					]}
