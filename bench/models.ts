@@ -77,3 +77,89 @@ export const observed_scaffold = (agents: number): string =>
 		)
 		.map((shown) => `%plot: |S(${shown})|\n`)
 		.join("");
+
+// Models that grow in one respect. An event, or the start, should cost much the same.
+
+const each = (size: number, line: (i: number) => string): string =>
+	Array.from({ length: size }, (_, i) => line(i)).join("\n");
+
+/** All substrates together are as many as ever. */
+export const enzyme = (substrates: number): string => `
+%agent: E(x)
+%init: 1000 E()
+${each(
+	substrates,
+	(i) => `
+%agent: S${i}(y)
+%init: ${10_000 / substrates} S${i}()
+E(x[.]), S${i}(y[.]) <-> E(x[1]), S${i}(y[1]) @ 0.0001, 1`,
+)}
+`;
+
+/** Pairs that could also bind within a complex. */
+export const rates_within = (pairs: number): string =>
+	each(
+		pairs,
+		(i) => `
+%agent: A${i}(x)
+%agent: B${i}(x)
+%init: 100 A${i}(), B${i}()
+A${i}(x[.]), B${i}(x[.]) <-> A${i}(x[1]), B${i}(x[1]) @ 0.01 {1}, 1`,
+	);
+
+/** An agent that changes at a rate of its own for all that its sites can show. */
+export function contexts(sites: number): string {
+	const ids = [...Array(sites).keys()];
+	const shown = ids.reduce<readonly string[]>(
+		(before, i) =>
+			before.flatMap((sites) =>
+				["{u}[.]", "{u}[_]", "{p}[.]", "{p}[_]"].map(
+					(site) => `${sites}, s${i}${site}`,
+				),
+			),
+		[""],
+	);
+	return `
+%agent: A(t{u p}${ids.map((i) => `, s${i}{u p}`).join("")})
+%init: 10000 A()
+${each(
+	sites,
+	(i) => `
+%agent: P${i}(a)
+%init: 10000 P${i}()
+A(s${i}{u/p}) @ 1
+A(s${i}{p/u}) @ 1
+A(s${i}[.]), P${i}(a[.]) <-> A(s${i}[1]), P${i}(a[1]) @ 0.0001, 1`,
+)}
+${each(
+	shown.length,
+	(i) => `
+A(t{u/p}${shown[i]}) @ ${1 + (i % 3)}
+A(t{p/u}${shown[i]}) @ ${1 + (i % 2)}`,
+)}
+`;
+}
+
+/** A pattern of so many agents in a row. */
+export function chain(length: number): string {
+	const agents = Array.from({ length }, (_, i) => {
+		const [before, after] = [i || ".", i + 1 < length ? i + 1 : "."];
+		return `M(l[${before}], r[${after}])`;
+	}).join(", ");
+	return `
+%agent: M(l, r, s{u p})
+%init: 10 ${agents}
+%obs: 'whole' |${agents}|
+M(s{u/p}) @ 1
+M(s{p/u}) @ 1
+`;
+}
+
+/** A rule for every value of a counter. */
+export const counter = (greatest: number): string => `
+%agent: A(c{=0/+=${greatest}}, s{u p})
+%init: 100 A()
+A(c{+=1}) @ 1
+A(c{=v}, s{u/p}) @ 'v'
+A(s{p/u}) @ 1
+`;

@@ -109,3 +109,39 @@ measure(
 	Models.binding(10_000),
 	...["-l", "50", "-trace", "trace.json"],
 );
+
+/** One line: a small and a large model side by side, and their ratio. */
+function compare(
+	what: string,
+	model: (size: number) => string,
+	[small, large]: readonly [number, number],
+	figure: "event" | "start",
+): void {
+	const events = figure === "event" ? "500000" : "1000";
+	const options = ["-seed", "1", "-u", "event", "-l", events, "-p", events];
+	const [before, after] = [small, large].map((size) => {
+		const measure = () => run(model(size), options)[figure];
+		// Starts take long enough to be measured once.
+		return figure === "event" ? best(measure, Number) : measure();
+	});
+	const unit = figure === "event" ? "ns an event" : "s until it starts";
+	const shown = [before, after].map((value) =>
+		value.toFixed(figure === "event" ? 0 : 2).padStart(7),
+	);
+	const times = (after / before).toFixed(1).padStart(5);
+	console.log(
+		`${shown.join("")} ${unit}, ${times} times: ${what}, ${small} and ${large}`,
+	);
+}
+
+console.log("What grows with a model");
+compare("substrates of one enzyme", Models.enzyme, [10, 1000], "event");
+compare("rates within complexes", Models.rates_within, [10, 1000], "event");
+compare(
+	"sites with a rule for all they show",
+	Models.contexts,
+	[1, 4],
+	"event",
+);
+compare("agents in one pattern", Models.chain, [50, 200], "start");
+compare("values of a counter", Models.counter, [10, 1000], "start");

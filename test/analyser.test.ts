@@ -183,4 +183,8 @@ test("an analyser that is overtaken or fails is replaced with the next model", a
 		'{"id":2,"code":"ERROR","data":[{"severity":"error","text":"no"}]}',
 	);
 	expect(await refused).toMatchObject({ error: [{ text: "no" }] });
+	// A whole influence map is only handed on.
+	const whole = client.get_influence_map_raw("high");
+	started[2].receive('{"id":3,"code":"SUCCESS","data":{ "a": 1.50 }}');
+	expect(await whole).toMatchObject({ value: '{ "a": 1.50 }' });
 });

@@ -19,6 +19,8 @@ import { begin, compiled, go_on, run, steps } from "./run.ts";
 
 const substrates = Array.from({ length: 20 }, (_, i) => `S${i}`);
 
+const marks = Array.from({ length: 3 }, (_, i) => `m${i}`);
+
 /** Models that change their mixture in every way there is. */
 const models = {
 	"agents come and go, and leave their partners free": `
@@ -48,6 +50,21 @@ const models = {
 		M(s{p}, a[.]), M(s{u}) -> M(s{u}, a[.]), M(s{u}) @ 0.01 {1 : 1}
 		M(s{p})- @ 0.05
 		M()+ @ 1`,
+	"networks with many rates within complexes grow and fall apart": `
+		%agent: M(a, b, c, ${marks.map((mark) => `${mark}{u p}`).join(", ")})
+		%init: 10 M()
+		M(a[.]), M(b[.]) -> M(a[1]), M(b[1]) @ 0.1
+		M(b[.]), M(c[.]) -> M(b[1]), M(c[1]) @ 0.1
+		M(a[1/.]), M(b[1/.]) @ 1
+		M(b[1/.]), M(c[1/.]) @ 1
+		${marks
+			.map((mark, i) => {
+				const next = marks[(i + 1) % marks.length];
+				return `M(${mark}{u/p}), M(${next}{u}) @ 0 {0.1}
+		M(${mark}{p/u}), M(${next}{u}, a[.]) @ 0 {0.1 : 2}`;
+			})
+			.join("\n")}
+		%mod: [E] [mod] 10 = 0 do $DEL 2 M(m1{p}); $ADD 2 M(); repeat [true]`,
 	"distances follow variables, tokens and the clock": `
 		%agent: M(a, b, s{u p})
 		%token: t
@@ -121,14 +138,32 @@ function check({ graph }: run): void {
 		const images = new Int32Array(places[2]);
 		const far = unary_rate.max_distance && value(unary_rate.max_distance);
 		Instances.for_each(graph, graph.rules[rule], images, () => {
-			if (distance(edges, images, places) <= (far ?? Number.MAX_VALUE))
+			const [one, other] = [images[0], images[places[1]]];
+			if (
+				Edges.in_same_connected_component(edges, one, other) &&
+				(far === undefined || distance(edges, images, places) <= far)
+			)
 				within++;
 		});
 		const activity = Random_groups.find(activities.activity_tree, 2 * rule + 1);
 		const expected = within * value(Loc.value(unary_rate.rate));
+		if (far !== undefined) {
+			expect(activity).toBeCloseTo(expected);
+			return;
+		}
 		// Pairs that share an agent may be counted where there is no greatest distance.
-		if (far === undefined) expect(activity).toBeGreaterThanOrEqual(expected);
-		else expect(activity).toBeCloseTo(expected);
+		const [roots_of_first, roots_of_second] = [...patterns].map((pattern) =>
+			Roots.list(roots, pattern),
+		);
+		const most = roots_of_first.flatMap((one) =>
+			roots_of_second.filter((other) =>
+				Edges.in_same_connected_component(edges, one, other),
+			),
+		).length;
+		expect(activity).toBeGreaterThanOrEqual(expected * 0.999);
+		expect(activity).toBeLessThanOrEqual(
+			most * value(Loc.value(unary_rate.rate)) * 1.001,
+		);
 	});
 }
 

@@ -1,12 +1,14 @@
 /** Which rules make or end instances of what, and what lies around one of them. */
 import { expect, test } from "vitest";
 import * as Public_data from "../core/api/public_data.ts";
+import * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
+import * as Ast_json from "../core/grammar/ast_json.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
+import * as Requests from "../core/Zoze_rep/export/requests.ts";
 import * as All_states from "./all_states.ts";
 import { analyser } from "./analyser.ts";
-import { compile } from "./compile.ts";
-import { small_model } from "./small_models.ts";
+import { small_models } from "./small_models.ts";
 
 const accuracies = ["low", "medium", "high", "full"] as const;
 
@@ -160,17 +162,9 @@ test("higher accuracy leaves out what can't happen, and nothing else", () => {
 
 test("no influence that happens is missing, at any accuracy", () => {
 	let happened = 0;
-	for (let seed = 0; seed < 150; seed++) {
-		const text = small_model(seed, seed % 3 === 0);
-		try {
-			compile(text);
-		} catch {
-			continue;
-		}
-		const { ast } = Model_text.read([{ name: "model", text }]);
+	for (const { text, ast, results } of small_models(150)) {
 		const influences = All_states.influences(ast);
 		happened += influences.size;
-		const results = analyser(text);
 		const missing = accuracies.map((accuracy) => {
 			const { nodes, wakeup, inhibition } = whole_map(results, accuracy);
 			const rules = nodes.filter(({ kind }) => kind === "rule").length;
@@ -236,4 +230,75 @@ test("a neighbourhood has all within some steps, and what they do to each other"
 		undefined,
 	);
 	expect(all.map).toEqual(whole_map(results, "low"));
+});
+
+test("all nodes stand in a ring, and one that is gone disturbs nobody", () => {
+	const state = Requests.create();
+	const ask = (...request: Json.t[]) => Requests.answer(state, request);
+	const initialise = (text: string) => {
+		const { ast } = Model_text.read([{ name: "model", text }]);
+		ask("initialise", Ast_json.codec.to_json(ast));
+	};
+	const node = (kind: string, id: number) => Json.object([[kind, id]]);
+	initialise("");
+	for (const tag of ["default node", "next node", "previous node"])
+		expect(ask(tag, node("rule", 3))).toEqual({ code: "SUCCESS", data: null });
+	expect(ask("local influence map", null, null, 1, null).code).toBe("ERROR");
+
+	initialise(`
+		%agent: A(x{u p})
+		'r' A(x{u}) <-> A(x{p}) @ 1, 1
+		%obs: 'o' |A(x{p})|`);
+	const label = (answer: Requests.answer) =>
+		/"label":"(\w+)"/.exec(Json.to_string(answer.data))?.[1];
+	const cases: readonly (readonly [tag: string, from: Json.t, to: string])[] = [
+		["default node", null, "r"],
+		["next node", null, "r_rev"],
+		["next node", node("rule", 1), "o"],
+		["next node", node("variable", 0), "r"],
+		["previous node", node("rule", 0), "o"],
+		["previous node", node("variable", 0), "r_rev"],
+	];
+	for (const [tag, from, to] of cases) expect(label(ask(tag, from))).toBe(to);
+	const gone = node("rule", 2);
+	expect(ask("next node", gone).code).toBe("ERROR");
+	for (const accuracy of [[], ["high"]])
+		expect(
+			ask("local influence map", ...accuracy, null, null, 1, gone),
+		).toEqual({
+			code: "ERROR",
+			data: [expect.objectContaining({})],
+		});
+	// Without an accuracy, the steps come first.
+	const answer = ask("local influence map", 0, null, 1, node("rule", 1));
+	expect(Json.to_string(answer.data)).toMatch(
+		/^{"influence map":{"accuracy":"low","total":1,"fwd":0,"bwd":null,"origin":{"rule":{"rule_id":1,/,
+	);
+	expect(Json.to_string(ask("influence nodes", "full").data)).toMatch(
+		/^{"nodes of influence map":{"accuracy":"full","map":{"nodes":\[{"rule":/,
+	);
+});
+
+test("a thousand rules that meet at one site are no trouble", () => {
+	const partners = Array.from(
+		{ length: 500 },
+		(_, i) => `%agent: B${i}(y)
+			A(x[.]), B${i}(y[.]) <-> A(x[1]), B${i}(y[1]) @ 1, 1
+			%init: 1 B${i}()`,
+	);
+	const results = analyser(
+		`%agent: A(x)\n%init: 1 A()\n${partners.join("\n")}`,
+	);
+	for (const accuracy of accuracies) {
+		const { map } = results.get_local_influence_map(
+			accuracy,
+			undefined,
+			undefined,
+			1,
+			{ kind: "rule", id: 1 },
+		);
+		// A bond that opens lets all others form; only its own one has to form before.
+		expect(map.wakeup.map(({ value }) => value.length)).toEqual([1, 500]);
+		expect(map.inhibition).toEqual([]);
+	}
 });

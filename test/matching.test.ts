@@ -189,6 +189,20 @@ const models = [
 	["A(a, b)", "B(a{u p}, b, c)", "C()"],
 ];
 
+/** Would one agent do for two of a chain, it could go round a shorter ring. */
+const chain = (sigs: Signature.s, [end, next]: bonds[number], length: number) =>
+	Array.from({ length }, (_, i): sketch[number] => {
+		const sites = Signature.get(sigs, end[0]).decls;
+		return {
+			type: end[0],
+			states: sites.map(() => undefined),
+			links: sites.map((_, site) => {
+				if (site === end[1] && i + 1 < length) return [i + 1, next[1]];
+				return site === next[1] && i > 0 ? [i - 1, end[1]] : undefined;
+			}),
+		};
+	});
+
 test("roots kept up change by change are those of a search through the mixture", () => {
 	for (let run = 0; run < 20; run++) {
 		const draw = below(Math.imul(run + 1, 0x9e3779b1));
@@ -201,6 +215,11 @@ test("roots kept up change by change are those of a search through the mixture",
 		const sketches = Array.from({ length: 20 + draw(31) }, () =>
 			random_sketch(draw, sigs, bonds),
 		);
+		for (const bond of bonds) {
+			const [[type, site], [other_type, other_site]] = bond;
+			if (type === other_type && site !== other_site)
+				sketches.push(...[3, 4, 5].map((length) => chain(sigs, bond, length)));
+		}
 
 		const finish = (pre_env: Pattern_pre_env.t, level: level): Pattern_env.t =>
 			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)).env;

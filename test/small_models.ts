@@ -3,6 +3,9 @@
  * language has. Some are refused by the compiler.
  */
 import * as Random_state from "../core/dataStructures/random_state.ts";
+import * as Model_text from "../core/grammar/model_text.ts";
+import { analyser } from "./analyser.ts";
+import { compile } from "./compile.ts";
 
 /** One site of an agent in a rule. */
 type site = {
@@ -20,7 +23,36 @@ type agent = {
 	readonly counter: string;
 };
 
-export function small_model(seed: number, with_counters = false): string {
+/** Those that compile, with what the analyser says of them. */
+export function* small_models(seeds: number) {
+	for (let seed = 0; seed < seeds; seed++) {
+		const text = small_model(seed, seed % 3 === 0);
+		try {
+			compile(text);
+		} catch {
+			continue;
+		}
+		const { ast } = Model_text.read([{ name: "model", text }]);
+		yield { text, ast, results: analyser(text) };
+	}
+}
+
+/** Two sites of an agent give each other their states, their bonds, or both. */
+type exchange = {
+	readonly type: string;
+	readonly sites: readonly [string, string];
+	readonly moved: readonly ("states" | "bonds")[];
+};
+
+/**
+ * With exchanges, the model has each rule and each mixture in nearly all forms that they
+ * lead to, so that often nothing tells the two sites apart, or hardly anything.
+ */
+export function small_model(
+	seed: number,
+	with_counters = false,
+	with_exchanges = false,
+): string {
 	const state = Random_state.make(seed);
 	const below = (bound: number) => Random_state.int(state, bound);
 	const one_of = <T>(values: readonly T[]) => values[below(values.length)];
@@ -147,6 +179,22 @@ export function small_model(seed: number, with_counters = false): string {
 		return agents;
 	};
 
+	const exchanges = Array.from(
+		{ length: with_exchanges ? 1 + below(2) : 0 },
+		(): exchange => ({
+			type: one_of(types).name,
+			sites: one_of([
+				["x", "y"],
+				["x", "z"],
+				["y", "z"],
+			]),
+			moved: one_of([["states"], ["bonds"], ["states", "bonds"]]),
+		}),
+	);
+
+	const most_forms = (agents: readonly agent[]) =>
+		all_forms(agents, exchanges).filter((_, i) => i === 0 || below(12) > 0);
+
 	const lines = types.map(({ name, sites, counter }) => {
 		const declared = sites.map(
 			({ name, states }) =>
@@ -157,29 +205,82 @@ export function small_model(seed: number, with_counters = false): string {
 	});
 	const rules = 2 + below(6);
 	for (let rule = 0; rule < rules; rule++) {
-		const agents = mixture(3, ["", "", "", "", "", "", "+", "-"]);
-		const arrow = (arrow: string) =>
-			`'r${rule}' ${print_side(agents, "left")} ${arrow} ${print_side(agents, "right")}`;
+		const written = mixture(3, ["", "", "", "", "", "", "+", "-"]);
 		const way = below(12);
-		lines.push(
-			way === 0
-				? `%mod: alarm 1 do $APPLY 1 ${print(agents)};`
-				: way === 1
-					? `${arrow("<->")} @ 1, 1`
-					: way < 5
-						? `${arrow("->")} @ 1`
-						: `'r${rule}' ${print(agents)} @ 1`,
-		);
+		for (const agents of most_forms(written)) {
+			const arrow = (arrow: string) =>
+				`'r${rule}' ${print_side(agents, "left")} ${arrow} ${print_side(agents, "right")}`;
+			lines.push(
+				way === 0
+					? `%mod: alarm 1 do $APPLY 1 ${print(agents)};`
+					: way === 1
+						? `${arrow("<->")} @ 1, 1`
+						: way < 5
+							? `${arrow("->")} @ 1`
+							: `'r${rule}' ${print(agents)} @ 1`,
+			);
+		}
 	}
-	for (let copy = below(2); copy < 3; copy++)
-		lines.push(
-			`%init: ${1 + below(2)} ${print(mixture(2, ["+"])).replaceAll(")+", ")")}`,
-		);
-	for (let variable = 0; variable < 2; variable++) {
+	for (let copy = below(2); copy < 3; copy++) {
+		const copies = 1 + below(2);
+		for (const agents of most_forms(mixture(2, ["+"])))
+			lines.push(`%init: ${copies} ${print(agents).replaceAll(")+", ")")}`);
+	}
+	// Hardly any two sites would look the same to them.
+	const variables = with_exchanges ? 0 : 2;
+	for (let variable = 0; variable < variables; variable++) {
 		const counted = print_side(mixture(2, [""]), "left").replace("=v", "=1");
 		lines.push(`%obs: 'o${variable}' |${counted}|`);
 	}
 	return `${lines.join("\n")}\n`;
+}
+
+// Exchanges
+
+/** The agents, and all that exchanges make of them, one agent at a time. */
+function all_forms(
+	agents: readonly agent[],
+	exchanges: readonly exchange[],
+): readonly (readonly agent[])[] {
+	const forms = [agents];
+	const seen = new Set([print(agents)]);
+	for (const form of forms)
+		for (const exchange of exchanges)
+			for (const [place, agent] of form.entries())
+				for (const change of [exchanged, with_exchanged_partner]) {
+					const sites = agent.sites.map((site) =>
+						change(exchange, agent, site),
+					);
+					const image = form.with(place, { ...agent, sites });
+					if (!seen.has(print(image))) forms.push(image);
+					seen.add(print(image));
+				}
+	return forms;
+}
+
+function exchanged(
+	{ type, sites: [x, y], moved }: exchange,
+	agent: agent,
+	site: site,
+): site {
+	const name = site.name === x ? y : site.name === y ? x : site.name;
+	const other = agent.sites.find((one) => one.name === name);
+	if (agent.type !== type || other === undefined) return site;
+	const { states } = moved.includes("states") ? other : site;
+	const { left, right } = moved.includes("bonds") ? other : site;
+	return { name: site.name, states, left, right };
+}
+
+/** What is said of a partner that isn't in the list: `x[y.A]`. */
+function with_exchanged_partner(
+	{ type, sites: [x, y], moved }: exchange,
+	_: agent,
+	site: site,
+): site {
+	const [one, other] = [`${x}.${type}`, `${y}.${type}`];
+	if (!moved.includes("bonds")) return site;
+	if (site.left === one) return { ...site, left: other };
+	return site.left === other ? { ...site, left: one } : site;
 }
 
 // As text

@@ -46,3 +46,27 @@ test("each event stands below those that had to come before it, and edges lead f
 	expect(down).toBeLessThan(0);
 	expect(layout.edges[2].linestyle).toBe("dotted");
 });
+
+test("an edge that comes back to its node goes round beside it, and has its text there", () => {
+	const graph: Graph_loggers_sig.graph = {
+		nodes: [
+			{ id: "a", directives: {} },
+			{ id: "b", directives: {} },
+		],
+		edges: [
+			{ source: "a", target: "a", directives: { label: "again" } },
+			{ source: "a", target: "b", directives: { label: "on" } },
+		],
+	};
+	const boxes = Story_layout.boxes(graph, sheet);
+	const layout = Story_layout.make(graph, boxes, Layers.make(boxes), sheet);
+	const [a, b] = layout.events;
+	const [again, on] = layout.edges;
+	const right = a.x + a.width / 2;
+	const across = numbers(again.path).filter((_, i) => i % 2 === 0);
+	expect(Math.min(...across)).toBeGreaterThanOrEqual(right - 0.1);
+	expect(again.text).toMatchObject({ text: "again" });
+	expect(again.text.x).toBeGreaterThan(right);
+	expect(on.text.y).toBeGreaterThan(a.y);
+	expect(on.text.y).toBeLessThan(b.y);
+});

@@ -100,7 +100,7 @@ function get_preprocessed_ast_from_cli_args(
  * The statements of all files, those of the first one first. What can't be read in
  * any of them is shown before the program ends.
  */
-function get_ast_from_list_of_files(
+export function get_ast_from_list_of_files(
 	{ host }: context,
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],

@@ -1,4 +1,7 @@
-/** A story as a drawing: a shape for each event, below all that had to come before it. */
+/**
+ * A story as a drawing: a shape for each event, below all that had to come before it. Other
+ * graphs can be drawn in the same way.
+ */
 import { curveBasis, line } from "d3-shape";
 import type * as Story_client from "../api/story_client.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
@@ -56,6 +59,12 @@ const shortened = (text: string, { em, width_of }: measure): string =>
 
 type measure = Pick<Sheet.t, "em" | "width_of">;
 
+/** Empty for an edge without one. */
+const text_of_edge = (
+	{ directives: { label = "" } }: Graph_loggers_sig.edge,
+	measure: measure,
+): string => shortened(label, measure);
+
 /** Whoever would prevent an event comes after it. */
 const leads_back = ({ directives }: Graph_loggers_sig.edge): boolean =>
 	directives.arrowhead === "tee";
@@ -71,6 +80,7 @@ export function boxes(
 	return {
 		boxes: nodes.map((node) => {
 			const { shape } = node.directives;
+			if (shape === "invisible") return { width: em, height: em };
 			const text = width_of(shortened(text_of(node), measure));
 			const width = (shape === "ellipse" ? 1.2 : 1) * text + 1.5 * em;
 			return { width, height: shape === "circle" ? width : box_height * em };
@@ -80,6 +90,12 @@ export function boxes(
 				? [place(edge.target), place(edge.source)]
 				: [place(edge.source), place(edge.target)],
 		),
+		texts: edges.map((edge) => {
+			const text = text_of_edge(edge, measure);
+			return text === ""
+				? { width: 0, height: 0 }
+				: { width: width_of(text) + em, height: 1.4 * em };
+		}),
 		distance: distance * em,
 	};
 }
@@ -103,6 +119,10 @@ export type edge = {
 	/** The outlines of its ends. */
 	readonly ends: string;
 	readonly linestyle: Graph_loggers_sig.linestyle;
+	readonly colour: Graph_loggers_sig.color | undefined;
+	/** Its middle is at the place of the text. */
+	readonly text: Sheet.written;
+	readonly full_text: string;
 };
 
 export type t = {
@@ -135,19 +155,20 @@ export function make(
 	return {
 		box: { x: -em, y: -em, width: width + 2 * em, height: height + 2 * em },
 		events: graph.nodes.map((node, i) => {
-			const { shape, fillcolor, color } = node.directives;
-			const text = text_of(node);
+			const { shape, fillcolor, color, contextual_help } = node.directives;
+			const is_visible = shape !== "invisible";
+			const text = is_visible ? text_of(node) : "";
 			const roof = boxes[i].height / 12;
 			return {
 				...layers.boxes[i],
 				...boxes[i],
-				outline: polygon(outlines[i]),
+				outline: is_visible ? polygon(outlines[i]) : "",
 				colour: fillcolor ?? color ?? "white",
 				text: shortened(text, measure),
 				text_y:
 					0.35 * em +
 					(shape === "house" ? roof : shape === "invhouse" ? -roof : 0),
-				full_text: text,
+				full_text: text + Pp.option(contextual_help, String, ": "),
 				causes: causes[i],
 			};
 		}),
@@ -176,6 +197,13 @@ export function make(
 				path: curve([tail.line_end, ...between, head.line_end]) ?? "",
 				ends: tail.outline + head.outline,
 				linestyle: directives.linestyle ?? "plain",
+				colour: directives.color,
+				text: {
+					x: layers.texts[i].x,
+					y: layers.texts[i].y + 0.35 * em,
+					text: text_of_edge(edge, measure),
+				},
+				full_text: directives.contextual_help ?? directives.label ?? "",
 			};
 		}),
 	};

@@ -43,7 +43,7 @@ export function update_outdated_activities(
 	graph: Graph_state.t,
 	store?: store,
 ): void {
-	if (graph.roots.mod_connectivity_store.length > 0) update_complexes(graph);
+	if (graph.roots.by_complex.changed_rules.length > 0) update_complexes(graph);
 	if (graph.outdated_elements.groups.length > 0)
 		tell_members(graph, store !== undefined);
 	if (store === undefined) update(graph);
@@ -59,13 +59,16 @@ function update(graph: Graph_state.t): void {
 }
 
 function update_complexes(graph: Graph_state.t): void {
-	const { mod_connectivity_store } = graph.roots;
-	for (const instances of graph.unary_rules) {
-		for (let i = 0; i < mod_connectivity_store.length; i++)
-			Unary_instances.update(instances, graph, mod_connectivity_store.items[i]);
-		Waiting.add(graph.outdated_elements.rules, instances.rule);
+	const { changed_complexes, changed_rules } = graph.roots.by_complex;
+	for (let i = 0; i < changed_rules.length; i++) {
+		const rule = changed_rules.items[i];
+		const instances = graph.unary[rule];
+		if (instances !== undefined)
+			Unary_instances.update_changed(instances, graph);
+		Waiting.add(graph.outdated_elements.rules, rule);
 	}
-	Waiting.clear(mod_connectivity_store);
+	Waiting.clear(changed_complexes);
+	Waiting.clear(changed_rules);
 }
 
 /** What is listed stays true while nothing but time goes by. */

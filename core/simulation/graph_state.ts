@@ -19,7 +19,7 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Species from "../site_graphs/species.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
-import * as Model from "../terms/model.ts";
+import type * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import type * as Trace from "../trace/trace.ts";
 import * as Trace_text from "../trace/trace_text.ts";
@@ -69,8 +69,6 @@ export type t = {
 	readonly origins: readonly Trace.event_kind[];
 	/** By rule: its instances within complexes, if they have a rate of their own. */
 	readonly unary: readonly (Unary_instances.t | undefined)[];
-	/** The same without the rules that have none. */
-	readonly unary_rules: readonly Unary_instances.t[];
 	/** By rule: all its instances, where draws have found next to none. */
 	readonly matchings_of_rule: Map<number, listed>;
 	/** How often events and effects have changed anything while such lists were kept. */
@@ -133,8 +131,7 @@ export function empty(
 		(program, rule) =>
 			program.rule.unary_rate && Unary_instances.create(rule, program),
 	);
-	const unary_patterns = [...Model.unary_patterns(model)];
-	const roots = Roots.empty(model.domain, unary_patterns);
+	const roots = Roots.empty(model.domain, model.rules);
 	const values = Expr_interpreter.create(
 		counter,
 		roots.roots_of_patterns,
@@ -148,7 +145,7 @@ export function empty(
 		matcher,
 		counter,
 		random_state,
-		edges: Edges.empty(unary_patterns.length > 0),
+		edges: Edges.empty(roots.by_complex.patterns.length > 0),
 		roots,
 		values,
 		outdated_elements: Outdated.create(
@@ -163,7 +160,6 @@ export function empty(
 		shortcuts: shortcuts(rules),
 		origins: rules.map((_, rule) => ({ kind: "Rule", rule })),
 		unary,
-		unary_rules: unary.filter((instances) => instances !== undefined),
 		matchings_of_rule: new Map(),
 		changes: 0,
 		expressions: new WeakMap(),
@@ -253,7 +249,6 @@ export function copy(graph: t): t {
 		},
 		programs: new Map(graph.programs),
 		unary,
-		unary_rules: unary.filter((instances) => instances !== undefined),
 		trace: undefined,
 		outputs: () => {},
 	};

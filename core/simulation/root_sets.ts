@@ -209,9 +209,10 @@ export function random(
 		: member(sets, set, Random_state.int(random_state, size));
 }
 
-export function add(sets: t, set: number, agent: number): void {
+/** Answers whether the agent was no member before. */
+export function add(sets: t, set: number, agent: number): boolean {
 	let entry = entry_of(sets, set, agent);
-	if (sets.table[entry] > 0) return;
+	if (sets.table[entry] > 0) return false;
 	if (is_blank(entry)) {
 		if (sets.layouts[set * layout_length + width] === scattered)
 			open_entry(sets, set, agent);
@@ -226,14 +227,18 @@ export function add(sets: t, set: number, agent: number): void {
 	table[layouts[layout + members] + size] = agent;
 	table[entry] = size + 1;
 	sizes[set] = size + 1;
+	return true;
 }
 
-/** The last member takes the place of the one that goes. */
-export function remove(sets: t, set: number, agent: number): void {
+/**
+ * The last member takes the place of the one that goes. Answers whether the agent was
+ * a member.
+ */
+export function remove(sets: t, set: number, agent: number): boolean {
 	const { table, sizes, layouts } = sets;
 	const entry = entry_of(sets, set, agent);
 	const place = table[entry];
-	if (place === 0) return;
+	if (place === 0) return false;
 	table[entry] = 0;
 	const size = sizes[set] - 1;
 	sizes[set] = size;
@@ -246,6 +251,7 @@ export function remove(sets: t, set: number, agent: number): void {
 	}
 	if (layouts[layout + width] === scattered)
 		close_entry(sets, entry - entry_place);
+	return true;
 }
 
 /** Numbers the members in the order of the agents. */

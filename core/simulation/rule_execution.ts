@@ -184,7 +184,7 @@ function link(
 	partner_site: number,
 ): void {
 	const absorbed = Edges.add_link(edges, agent, site, partner, partner_site);
-	if (roots.unary_patterns.length > 0)
+	if (roots.by_complex.patterns.length > 0)
 		Roots.merge_cc(roots, edges, agent, absorbed);
 }
 
@@ -196,7 +196,7 @@ function unlink(
 	partner_site: number,
 ): void {
 	const part = Edges.remove_link(edges, agent, site, partner, partner_site);
-	if (roots.unary_patterns.length > 0)
+	if (roots.by_complex.patterns.length > 0)
 		Roots.break_apart_cc(roots, edges, agent, partner, part);
 }
 

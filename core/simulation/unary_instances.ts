@@ -11,6 +11,7 @@ import type * as Edges from "../site_graphs/edges.ts";
 import * as Matching from "../site_graphs/matching.ts";
 import * as Paths from "../site_graphs/paths.ts";
 import * as Roots from "./roots.ts";
+import * as Roots_by_complex from "./roots_by_complex.ts";
 import type * as Rule_program from "./rule_program.ts";
 
 /** Where instances are sought. */
@@ -27,8 +28,14 @@ export type t = {
 	distance: number | undefined;
 	/** Whether pairs are listed because draws have found next to no instance. */
 	is_exact: boolean;
-	/** By complex: the number of pairs. */
+	/**
+	 * The number of pairs by complex, for those stretches of complexes where there has
+	 * been any: `first_complexes` tells where each of them begins, and `stretches` which
+	 * of them a complex is in, counted from 1.
+	 */
 	unary_cc_weights: Random_tree.t;
+	readonly first_complexes: number[];
+	stretches: Int32Array;
 	/** In all complexes. */
 	number: number;
 	/** By complex: the roots of the first pattern, then those of the second. */
@@ -41,6 +48,8 @@ export const create = (rule: number, program: Rule_program.t): t => ({
 	distance: undefined,
 	is_exact: false,
 	unary_cc_weights: Random_tree.create(0),
+	first_complexes: [],
+	stretches: new Int32Array(0),
 	number: 0,
 	unary_candidates: new Map(),
 });
@@ -48,21 +57,38 @@ export const create = (rule: number, program: Rule_program.t): t => ({
 export const copy = (instances: t): t => ({
 	...instances,
 	unary_cc_weights: Random_tree.copy(instances.unary_cc_weights),
+	first_complexes: [...instances.first_complexes],
+	stretches: instances.stretches.slice(),
 	unary_candidates: new Map(instances.unary_candidates),
 });
 
-/** Counts the pairs of a complex again. */
-export function update(instances: t, place: place, complex: number): void {
+/** Counts the pairs again in the complexes that have changed. */
+export function update_changed(instances: t, place: place): void {
+	const { changed_complexes } = place.roots.by_complex;
+	const { length } = changed_complexes;
 	const { patterns } = instances.program;
-	const [first, second] = patterns;
-	const { roots } = place;
-	let count = Roots.number_in_complex(roots, first, complex);
-	if (patterns.length === 2) {
-		count *= Roots.number_in_complex(roots, second, complex);
-		// Most complexes are a single agent, which can't be bound to itself.
-		if (count === 1 && Roots.share_only_root(roots, first, second, complex))
-			count = 0;
-	}
+	// When a run begins, all complexes are new to all rules.
+	if (instances.number === 0 && length > Roots.number(place.roots, patterns[0]))
+		update_all(instances, place);
+	else
+		for (let i = 0; i < length; i++)
+			update(instances, place, changed_complexes.items[i]);
+}
+
+/** Counts the pairs of the whole mixture again. */
+export function update_all(instances: t, place: place): void {
+	const [first] = instances.program.patterns;
+	for (const complex of Roots.complexes(place.roots, place.edges, first))
+		update(instances, place, complex);
+}
+
+function update(instances: t, place: place, complex: number): void {
+	const { by_complex } = place.roots;
+	const { patterns } = instances.program;
+	let count =
+		patterns.length === 1
+			? Roots_by_complex.number(by_complex, patterns[0], complex)
+			: Roots_by_complex.pairs(by_complex, patterns[0], patterns[1], complex);
 	const is_listed =
 		instances.distance !== undefined ||
 		(instances.is_exact && count <= most_listed);
@@ -72,29 +98,38 @@ export function update(instances: t, place: place, complex: number): void {
 	set_count(instances, complex, count);
 }
 
+/** Binary logarithm of the length of a stretch. */
+const stretch_bits = 6;
+const last_of_stretch = (1 << stretch_bits) - 1;
+
 function set_count(instances: t, complex: number, count: number): void {
-	const { capacity } = instances.unary_cc_weights;
-	if (complex >= capacity) {
+	const index = complex >>> stretch_bits;
+	if (index >= instances.stretches.length || instances.stretches[index] === 0) {
 		if (count === 0) return;
-		instances.unary_cc_weights = Random_tree.copy_in(
-			instances.unary_cc_weights,
-			Random_tree.create(Math.max(complex + 1, 2 * capacity)),
-		);
+		open_stretch(instances, index);
 	}
-	instances.number +=
-		count - Random_tree.find(instances.unary_cc_weights, complex);
-	Random_tree.add(instances.unary_cc_weights, complex, count);
+	const { stretches, unary_cc_weights } = instances;
+	const place =
+		((stretches[index] - 1) << stretch_bits) + (complex & last_of_stretch);
+	instances.number += count - Random_tree.find(unary_cc_weights, place);
+	Random_tree.add(unary_cc_weights, place, count);
+}
+
+function open_stretch(instances: t, index: number): void {
+	const { first_complexes, unary_cc_weights } = instances;
+	first_complexes.push(index << stretch_bits);
+	instances.stretches = List_util.with_room(instances.stretches, index + 1);
+	instances.stretches[index] = first_complexes.length;
+	const { capacity } = unary_cc_weights;
+	if (first_complexes.length << stretch_bits > capacity)
+		instances.unary_cc_weights = Random_tree.copy_in(
+			unary_cc_weights,
+			Random_tree.create(Math.max(1 << stretch_bits, 2 * capacity)),
+		);
 }
 
 /** With more pairs than this in one complex, some do make an instance. */
 const most_listed = 10_000;
-
-/** Counts the pairs of the whole mixture again. */
-export function update_all(instances: t, place: place): void {
-	const [first] = instances.program.patterns;
-	for (const complex of Roots.complexes(place.roots, place.edges, first))
-		update(instances, place, complex);
-}
 
 function list_near(instances: t, place: place, complex: number): number {
 	const { program, distance, unary_candidates } = instances;
@@ -102,7 +137,8 @@ function list_near(instances: t, place: place, complex: number): number {
 	const others = candidates(program, place, distance, complex);
 	const images = new Int32Array(program.size);
 	const pairs: [number[], number[]] = [[], []];
-	for (const one of Roots.list_in_complex(place.roots, patterns[0], complex))
+	const { by_complex } = place.roots;
+	for (const one of Roots_by_complex.list(by_complex, patterns[0], complex))
 		for (const other of others(one))
 			if (
 				reconstruct(program, place, one, other, images) &&
@@ -127,8 +163,8 @@ function candidates(
 	complex: number,
 ): (one: number) => Iterable<number> {
 	if (program.patterns.length === 1) return (one) => [one];
-	const others = Roots.list_in_complex(
-		place.roots,
+	const others = Roots_by_complex.list(
+		place.roots.by_complex,
 		program.patterns[1],
 		complex,
 	);
@@ -210,8 +246,11 @@ export function pick(
 	place: place,
 	images: Int32Array,
 ): boolean {
-	const { program, unary_cc_weights, unary_candidates } = instances;
-	const complex = Random_tree.random(unary_cc_weights, random_state);
+	const { program, first_complexes, unary_cc_weights, unary_candidates } =
+		instances;
+	const drawn = Random_tree.random(unary_cc_weights, random_state);
+	const complex =
+		first_complexes[drawn >>> stretch_bits] + (drawn & last_of_stretch);
 	const listed = unary_candidates.get(complex);
 	if (listed !== undefined) {
 		const pair = Random_state.int(random_state, listed[0].length);

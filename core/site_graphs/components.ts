@@ -14,7 +14,7 @@ export type t = {
 	sizes: Int32Array;
 	/** Room for the agents that a search reaches from either end of a bond. */
 	reached: readonly [Int32Array, Int32Array];
-	/** The one of the two that begins with the agents of the part that split off last. */
+	/** The one of the two that begins with the agents that have been renamed last. */
 	last_part: Int32Array;
 };
 
@@ -55,11 +55,16 @@ export function add(components: t, id: number): void {
  * agents were together before.
  */
 export function merge(
-	{ names, sizes, reached: [renamed] }: t,
+	components: t,
 	tables: Site_tables.t,
 	a: number,
 	b: number,
 ): number {
+	const {
+		names,
+		sizes,
+		reached: [renamed],
+	} = components;
 	if (names[a] === names[b]) return none;
 	const is_a_smaller = sizes[names[a]] <= sizes[names[b]];
 	const absorbed = names[is_a_smaller ? a : b];
@@ -68,6 +73,7 @@ export function merge(
 	names[absorbed] = kept;
 	renamed[0] = absorbed;
 	reach_all(tables, names, kept, renamed, 0, 1);
+	components.last_part = renamed;
 	return absorbed;
 }
 

@@ -179,7 +179,7 @@ export const get_connected_component = (edges: t, id: number): number =>
 export const component_size = (edges: t, name: number): number =>
 	components(edges, "component_size").sizes[name];
 
-/** Begins with the agents of the component that has split off last. */
+/** Begins with the agents that have been absorbed or have split off last. */
 export const last_part = (edges: t): Int32Array =>
 	components(edges, "last_part").last_part;
 

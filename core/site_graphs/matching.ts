@@ -181,9 +181,9 @@ function goals_from(
 			if (seen.has(way)) continue;
 			seen.add(way);
 			const { content } = Pattern_env.get(env, dst);
-			const link_of = (known: number, site: number): Pattern.link =>
-				content.nodes.get(nodes[known])?.[site].link ?? Pattern.unspecified;
-			const more = ask(asked, nav, agents, link_of);
+			const more = ask(asked, nav, agents, (known) =>
+				Pattern.sites_of(content, nodes[known]),
+			);
 			pending.push({
 				pattern: dst,
 				questions: [...questions, ...more.questions],
@@ -195,29 +195,42 @@ function goals_from(
 	return goals;
 }
 
+/** Agents of one type that were reached by the same site and have the same bonds. */
+type group = {
+	readonly type: number;
+	readonly site: number | undefined;
+	/** Those of one of them. */
+	readonly sites: readonly Pattern.site[];
+	readonly agents: number[];
+};
+
 /** The questions that a walk asks, and the agents that are known after it. */
 function ask(
 	asked: Questions.asked,
 	walk: Navigation.t,
 	known: readonly numbered[],
-	link_of: (node: number, site: number) => Pattern.link,
+	sites_of: (node: number) => readonly Pattern.site[],
 ): {
 	readonly questions: readonly Questions.question[];
 	readonly agents: numbered[];
 } {
 	const questions: Questions.question[] = [];
 	const agents = new Map<number, numbered>();
-	/** Agents of one type that were reached by the same site. */
-	const groups: numbered[][] = [];
-	const add = (agent: numbered): void => {
-		agents.set(agent.node, agent);
+	const groups: group[] = [];
+	const add = (met: numbered, sites: readonly Pattern.site[]): void => {
+		agents.set(met.node, met);
+		const { type, site, agent } = met;
 		const group = groups.find(
-			([{ type, site }]) => type === agent.type && site === agent.site,
+			(group) =>
+				group.type === type &&
+				group.site === site &&
+				group.sites.every(({ link }, i) => link.kind === sites[i].link.kind),
 		);
-		if (group === undefined) groups.push([agent]);
-		else group.push(agent);
+		if (group === undefined)
+			groups.push({ type, site, sites, agents: [agent] });
+		else group.agents.push(agent);
 	};
-	known.forEach(add);
+	for (const met of known) add(met, sites_of(met.node));
 	const agent_at = ({ source }: Navigation.port): number =>
 		agents.get(Navigation.id_of(source))?.agent ?? 0;
 	for (const { port, arrow } of walk) {
@@ -246,18 +259,41 @@ function ask(
 			questions.push(who);
 			// One that was reached by the same site, or is free there, shows something
 			// else at this site, and the questions for that tell the two apart.
-			for (const group of groups)
-				if (group[0].type === type && group[0].site !== by)
-					for (const other of group)
-						if (link_of(other.node, by).kind !== "Free")
-							questions.push(
-								Questions.whether_another(asked, other.agent, who.meets),
-							);
-			add({ node, type, site: by, agent: who.meets });
+			const sites = sites_of(node);
+			for (const others of groups) {
+				if (others.type !== type || others.site === by) continue;
+				if (others.sites[by].link.kind === "Free") continue;
+				const is_enough_at_first = !may_part(others.sites, sites);
+				for (const other of others.agents)
+					if (other < first_agents || !is_enough_at_first)
+						questions.push(Questions.whether_another(asked, other, who.meets));
+			}
+			add({ node, type, site: by, agent: who.meets }, sites);
 		}
 	}
 	return { questions, agents: [...agents.values()] };
 }
+
+/** No program begins with more. */
+const first_agents = 2;
+
+/**
+ * Whether a bond leads on from one of two agents, and nothing is said there of the
+ * other. Would one agent stand for both, their partners would be the same as well, and
+ * so on until one of them is where the program began, or nothing is said of it. So it
+ * is enough to ask there, which is far less in long chains.
+ */
+const may_part = (
+	one: readonly Pattern.site[],
+	other: readonly Pattern.site[],
+): boolean =>
+	one.some(({ link: { kind } }, site) => {
+		const other_kind = other[site].link.kind;
+		return (
+			(kind === "Bound" && other_kind === "Unspecified") ||
+			(kind === "Unspecified" && other_kind === "Bound")
+		);
+	});
 
 // What a site shows
 

@@ -284,6 +284,10 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 	const pending = [goals.map((goal) => begin(goal, asked, root))];
 	for (const searches of pending) {
 		if (searches.length === 0) continue;
+		if (searches.length === 1) {
+			arrange_rest(searches[0]);
+			continue;
+		}
 		const [{ place }] = searches;
 		const reached = searches.filter(({ open }) => open.length === 0);
 		place.roots = reached.flatMap(({ roots }) => roots);
@@ -322,6 +326,20 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 		}
 	}
 	return root;
+}
+
+/** Nobody shares the questions of this one any more. */
+function arrange_rest(search: search): void {
+	const { questions, open, roots } = search;
+	let { place } = search;
+	while (open.length > 0) {
+		const question = questions[open[0]];
+		const next: tree = { question, roots: [], next: [] };
+		place.next.push(next);
+		place = next;
+		ask_now(search, question);
+	}
+	place.roots = roots;
 }
 
 /** Appends a program to the code and answers where it begins. */

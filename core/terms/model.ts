@@ -13,7 +13,6 @@ import * as Marks from "../dataStructures/marks.ts";
 import * as NamedDecls from "../dataStructures/namedDecls.ts";
 import * as Tools from "../dataStructures/tools.ts";
 import * as Contact_map from "../site_graphs/contact_map.ts";
-import type * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Signature from "../site_graphs/signature.ts";
 import * as Alg_constants from "./alg_constants.ts";
@@ -86,16 +85,6 @@ export function nums_of_rule(model: t, name: string): readonly number[] {
 		if (label !== undefined && Loc.value(label) === name) found.push(id);
 	});
 	return found.reverse();
-}
-
-/** The patterns of rules with a unary rate. */
-export function unary_patterns({ rules }: t): ReadonlySet<Pattern.id> {
-	const patterns = new Set<Pattern.id>();
-	for (const { unary_rate, connected_components } of rules)
-		if (unary_rate !== undefined)
-			for (const pattern of connected_components.slice(0, 2))
-				patterns.add(pattern);
-	return patterns;
 }
 
 /** Those of the variables, the observables and the rules. */

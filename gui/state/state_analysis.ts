@@ -9,6 +9,7 @@ import {
 	type Signal,
 	untracked,
 } from "@preact/signals";
+import * as Findings from "../../core/api/findings.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import type * as Public_data from "../../core/api/public_data.ts";
 import * as Zado_dezira from "../../core/api/zado_dezira.ts";
@@ -166,7 +167,7 @@ const marks: readonly {
 		is_shown: ({ show_dead_rules }) => show_dead_rules,
 		find: async (manager) =>
 			Result_util.map(await manager.get_dead_rules(), (rules) =>
-				rules.map((rule) => [`${name(rule)} can never apply.`, rule.position]),
+				rules.map((rule) => [Findings.dead_rule(rule), rule.position]),
 			),
 	},
 	{
@@ -174,10 +175,9 @@ const marks: readonly {
 		is_shown: ({ show_dead_agents }) => show_dead_agents,
 		find: async (manager) =>
 			Result_util.map(await manager.get_dead_agents(), (agents) =>
-				agents.flatMap(({ ast, position_list }) =>
-					position_list.map(
-						(range) =>
-							[`There is never ${article(ast)} ${ast}.`, range] as const,
+				agents.flatMap((agent) =>
+					agent.position_list.map(
+						(range) => [Findings.dead_agent(agent), range] as const,
 					),
 				),
 			),
@@ -189,27 +189,13 @@ const marks: readonly {
 			Result_util.map(
 				await manager.get_non_weakly_reversible_transitions(),
 				(found) =>
-					found.map(([rule, steps]) => [
-						describe_steps(rule, steps),
-						rule.position,
+					found.map((steps) => [
+						Findings.steps_without_return(steps),
+						steps[0].position,
 					]),
 			),
 	},
 ];
-
-const name = ({ label, ast }: Public_data.rule): string =>
-	label === "" ? ast : `'${label}'`;
-
-const article = (noun: string): string => (/^[aeiou]/i.test(noun) ? "an" : "a");
-
-function describe_steps(
-	...[rule, steps]: Public_data.separating_transition
-): string {
-	const [[before, after]] = steps;
-	return steps.length === 1
-		? `${name(rule)} turns ${before} into ${after}, and nothing leads back.`
-		: `${name(rule)} takes ${steps.length} steps that nothing leads back from, like ${before} to ${after}.`;
-}
 
 /**
  * A rule and its way back stand at one place, which gets one mark. The analyser names the

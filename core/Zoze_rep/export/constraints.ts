@@ -2,7 +2,6 @@
 import type * as Public_data from "../../api/public_data.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Contact_map_domain from "../reachability_analysis/contact_map_domain.ts";
-import * as Counters_domain from "../reachability_analysis/counters_domain.ts";
 import * as Parallel_bonds from "../reachability_analysis/parallel_bonds.ts";
 import * as Site_across_bonds_domain from "../reachability_analysis/site_across_bonds_domain.ts";
 import * as Translation from "../reachability_analysis/translation.ts";
@@ -20,7 +19,7 @@ export function list({
 		is_there ? [type] : [],
 	);
 	return [
-		...unless_empty("Counters", Counters_domain.ranges(counters)),
+		...unless_empty("Counters", counters.ranges()),
 		...unless_empty(
 			"Parallel bonds",
 			Parallel_bonds.relations(parallel_bonds, (...bond) =>

@@ -2,29 +2,42 @@
 import type * as Public_data from "../../api/public_data.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
+import type * as Graph_loggers_sig from "../../logging/graph_loggers_sig.ts";
+import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
 import * as Algebraic_construction from "../influence_map/algebraic_construction.ts";
 import * as Bidirectional_influence_map from "../influence_map/bidirectional_influence_map.ts";
-import * as Influence_map from "../influence_map/influence_map.ts";
 import * as Quark from "../influence_map/quark.ts";
 import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Settings from "../reachability_analysis/settings.ts";
 import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Influence_maps from "./influence_maps.ts";
 import * as Nodes from "./nodes.ts";
 import * as Polymers from "./polymers.ts";
+import * as Reports from "./reports.ts";
 
 export type t = {
 	/** Problems of the analysis itself: with one of them, no result can be trusted. */
 	readonly context: Exception.context;
 	readonly results: Public_data.results;
+	readonly reports: Reports.t;
+	readonly influence_graph: (
+		accuracy: Public_data.accuracy_level,
+	) => Graph_loggers_sig.graph;
 };
 
-export function create(read: () => Ast.parsing_compil): t {
+export function create(
+	read: () => Ast.parsing_compil,
+	settings: Settings.t = Settings.whole,
+	syntax_version?: Ast.syntax_version,
+): t {
 	const context = Exception.create();
-	const complex = once(() => Preprocess.complex(context, read()));
-	const analysis = once(() => Analyzer.analyse(complex()));
+	const complex = once(() =>
+		Preprocess.complex(context, read(), syntax_version),
+	);
+	const analysis = once(() => Analyzer.analyse(complex(), settings));
 	const possible = by_accuracy((accuracy) =>
 		accuracy === "low"
 			? Contact_maps.written
@@ -43,31 +56,16 @@ export function create(read: () => Ast.parsing_compil): t {
 		),
 	);
 	const nodes = once(() => Nodes.all(complex()));
-	const quarks = once(() => Quark.quarkify(complex(), Quark.may_be_found));
-	const low = once(() =>
-		Bidirectional_influence_map.convert(
-			Influence_map.make(quarks(), () => true),
-		),
-	);
-	const medium = once(() =>
-		Bidirectional_influence_map.convert(
-			Influence_map.make(quarks(), Algebraic_construction.fits),
-		),
-	);
-	const high = once(() =>
-		Bidirectional_influence_map.convert(
-			Influence_map.make(
-				Quark.quarkify(
-					complex(),
-					(change) => Analyzer.may_occur(analysis(), change) !== undefined,
-				),
-				Algebraic_construction.occurs(analysis()),
-			),
-		),
-	);
-	const influences = { low, medium, high, full: high };
+	const influences = influence_maps(complex, analysis);
 	return {
 		context,
+		reports: Reports.make(
+			complex,
+			analysis,
+			(accuracy) => influences[accuracy]().map,
+		),
+		influence_graph: (accuracy) =>
+			Influence_maps.graph(nodes(), influences[accuracy]().map),
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,
@@ -117,6 +115,31 @@ export function create(read: () => Ast.parsing_compil): t {
 			}),
 		},
 	};
+}
+
+function influence_maps(
+	complex: () => Cctolva_sig.complex,
+	analysis: () => Analyzer.t,
+): {
+	readonly [accuracy in Public_data.accuracy_level]: () => Bidirectional_influence_map.t;
+} {
+	const quarks = once(() => Quark.quarkify(complex(), Quark.may_be_found));
+	const low = once(() =>
+		Bidirectional_influence_map.make(quarks(), () => true),
+	);
+	const medium = once(() =>
+		Bidirectional_influence_map.make(quarks(), Algebraic_construction.fits),
+	);
+	const high = once(() =>
+		Bidirectional_influence_map.make(
+			Quark.quarkify(
+				complex(),
+				(change) => Analyzer.may_occur(analysis(), change) !== undefined,
+			),
+			Algebraic_construction.occurs(analysis()),
+		),
+	);
+	return { low, medium, high, full: high };
 }
 
 function once<Value>(compute: () => Value): () => Value {

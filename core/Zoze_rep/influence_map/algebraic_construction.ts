@@ -52,11 +52,15 @@ export function occurs(
 ): (influence: Influence_map.influence) => boolean {
 	/** Many influences lead to the same question. */
 	const answers = new Map<string, boolean>();
-	const may_occur = (agents: readonly Cctolva_sig.agent[]): boolean => {
+	const may_occur = (
+		agents: readonly Cctolva_sig.agent[],
+		others: readonly Cctolva_sig.agent[],
+	): boolean => {
 		const key = Quark.text(agents);
 		let answer = answers.get(key);
 		if (answer === undefined) {
-			answer = Analyzer.may_occur(analysis, pattern(agents)) !== undefined;
+			answer =
+				Analyzer.may_occur(analysis, pattern(agents), others) !== undefined;
 			answers.set(key, answer);
 		}
 		return answer;
@@ -65,8 +69,8 @@ export function occurs(
 		const places = lay(influence);
 		return (
 			places !== undefined &&
-			may_occur(asked_agents(influence, places)) &&
-			may_occur(rule_agents(influence, places))
+			may_occur(asked_agents(influence, places), influence.test.group.agents) &&
+			may_occur(rule_agents(influence, places), influence.touched.agents)
 		);
 	};
 }
@@ -101,8 +105,9 @@ function asked_agents(
 }
 
 /**
- * The agents that the rule finds, with whatever is asked of them and held before the event.
- * Of a partner that one of them loses, only the kind is known: it may be another one of them.
+ * The agents that the rule finds, with whatever is asked of them and was so before the event:
+ * not what the rule writes, nor that a site is free if the rule may have set it free. Of a
+ * partner that one of them loses, only the kind is known: it may be another one of them.
  */
 function rule_agents(
 	{ side, touched, test, site, before }: Influence_map.influence,
@@ -128,7 +133,7 @@ function rule_agents(
 		const asked = [...(test.group.agents[back[i] ?? -1]?.left ?? [])].filter(
 			([site, { to }]) =>
 				side === "left" ||
-				((right?.get(site) ?? left.get(site)) === left.get(site) &&
+				(right?.get(site) === left.get(site) &&
 					!(releases && to === Handler.free)),
 		);
 		return joined(Quark.unchanged(type, found), asked, places);

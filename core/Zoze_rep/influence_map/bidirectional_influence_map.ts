@@ -1,5 +1,6 @@
 /** An influence map that can also be followed backwards. */
-import type * as Influence_map from "./influence_map.ts";
+import * as Influence_map from "./influence_map.ts";
+import type * as Quark from "./quark.ts";
 
 export type t = {
 	readonly map: Influence_map.t;
@@ -7,7 +8,11 @@ export type t = {
 	readonly sources: readonly (readonly number[])[];
 };
 
-export function convert(map: Influence_map.t): t {
+export function make(
+	quarks: Quark.t,
+	may_happen: (influence: Influence_map.influence) => boolean,
+): t {
+	const map = Influence_map.make(quarks, may_happen);
 	const sources: number[][] = map.wakeup.map(() => []);
 	for (const relation of [map.wakeup, map.inhibition])
 		relation.forEach(({ targets }, source) => {

@@ -1,7 +1,6 @@
 /**
  * Which rules make new instances of rules and variables, which end some, and through
- * which agents. An influence is one number, so that a million of them take little room
- * and are sorted at once.
+ * which agents. There may be a million influences, so they are kept as plain numbers.
  */
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";

@@ -153,7 +153,7 @@ function touched_agents(
 	change: Cctolva_sig.change,
 ): readonly touched[] {
 	const releases = change.lost.length > 0;
-	const agents = releases ? change.agents.map(after_releases) : change.agents;
+	const { agents } = change;
 	const touched: touched[] = [];
 	agents.forEach(({ left, right, named }, place) => {
 		const is_touched =
@@ -176,19 +176,6 @@ function touched_agents(
 			});
 	}
 	return touched;
-}
-
-/** A site that the rule leaves alone may have lost a partner that the rule doesn't show. */
-function after_releases(agent: Cctolva_sig.agent): Cctolva_sig.agent {
-	const { left, right } = agent;
-	if (left === undefined || right === undefined) return agent;
-	const certain = [...right].filter(
-		([site, state]) =>
-			state !== left.get(site) ||
-			state.partner !== undefined ||
-			state.from === 0,
-	);
-	return { ...agent, right: new Map(certain) };
 }
 
 /** With the partner that an agent loses, of which nothing else is known. */

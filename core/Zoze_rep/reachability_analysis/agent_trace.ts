@@ -63,22 +63,22 @@ export function steps_without_return(
 function print({ complex, views }: Analyzer.t, set: number): string {
 	const { handler } = complex;
 	const [row] = Views_bdu.rows(views.sets, set);
+	const type = handler.sites[row[0][0]].agent_type;
 	return Public_data.print_site_graph([
-		Site_graphs.agent(
-			handler,
-			handler.sites[row[0][0]].agent_type,
-			row.map(([site, value]) => [site, Site_graphs.value(value)]),
-		),
+		Site_graphs.with_values(handler, type, row),
 	]);
 }
 
 // Through some sites of a group
 
-/** Whether a step can be undone; `undefined` where there is too much to look at. */
-type look = (
-	group: number,
-	sites: Boolean_mvbdu.list,
-) => ((step: step) => boolean) | undefined;
+/** Some sites of a group. Many moves take the same steps there. */
+type view = {
+	readonly steps: (move: move) => readonly step[];
+	readonly has_return: (step: step) => boolean;
+};
+
+/** Answers `undefined` where there is too much to look at. */
+type look = (group: number, sites: Boolean_mvbdu.list) => view | undefined;
 
 function without_return(
 	views: Views_domain.t,
@@ -91,10 +91,10 @@ function without_return(
 	const named = group.filter((site) => move.named.includes(site));
 	for (const sites of [changed, named, group]) {
 		const list = Boolean_mvbdu.list(sets, sites);
-		const has_return = look(move.group, list);
-		if (has_return === undefined) continue;
-		const steps = steps_through(sets, move, list);
-		const lasting = steps.filter((step) => !has_return(step));
+		const view = look(move.group, list);
+		if (view === undefined) continue;
+		const steps = view.steps(move);
+		const lasting = steps.filter((step) => !view.has_return(step));
 		if (lasting.length === steps.length || sites === group) return lasting;
 	}
 	return [];
@@ -134,19 +134,28 @@ function views_of_groups(
 			}
 			return place;
 		};
-		const seen = new Set<string>();
-		for (const move of moves.get(group) ?? []) {
-			// Many rules do the same, seen through a few sites.
+		const known = new Map<string, readonly step[]>();
+		const steps = (move: move): readonly step[] => {
 			const before = Boolean_mvbdu.keep(sets, move.before, sites);
 			const after = Boolean_mvbdu.keep(sets, move.after, sites);
 			const key = `${before} ${after}`;
-			if (after === Boolean_mvbdu.all || seen.has(key)) continue;
-			seen.add(key);
-			for (const [before, after] of steps_through(sets, move, sites))
-				successors[place(before)].push(place(after));
-		}
+			let steps = known.get(key);
+			if (steps === undefined) {
+				steps =
+					after === Boolean_mvbdu.all ? [] : steps_through(sets, move, sites);
+				known.set(key, steps);
+				for (const [before, after] of steps)
+					successors[place(before)].push(place(after));
+			}
+			return steps;
+		};
+		for (const move of moves.get(group) ?? []) steps(move);
 		const parts = Graphs.strongly_connected_parts(successors);
-		return ([before, after]) => parts[place(before)] === parts[place(after)];
+		return {
+			steps,
+			has_return: ([before, after]) =>
+				parts[place(before)] === parts[place(after)],
+		};
 	};
 	return (group, sites) => {
 		const key = `${group} ${sites.id}`;

@@ -11,14 +11,22 @@ export type t = {
 	readonly known: readonly Map<number, readonly number[]>[];
 };
 
-/** Answers `undefined` if an agent of the rule is missing. */
+/**
+ * Answers `undefined` if an agent of the rule is missing. `others` may have agents of which
+ * less is said, at the same places, if no fact grows any more.
+ */
 export function create(
 	views: Views_domain.t,
 	change: Cctolva_sig.change,
+	others: readonly Cctolva_sig.agent[] = [],
 ): t | undefined {
 	const found: (Views_domain.found | undefined)[] = [];
-	for (const agent of change.agents) {
-		const one = agent.left && Views_domain.find(views, agent);
+	for (const [place, agent] of change.agents.entries()) {
+		const one =
+			agent.left &&
+			(others.length > 0
+				? Views_domain.find_among(views, others[place], agent)
+				: Views_domain.find(views, agent));
 		if (agent.left && one === undefined) return undefined;
 		found.push(one);
 	}

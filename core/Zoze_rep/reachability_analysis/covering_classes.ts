@@ -9,15 +9,16 @@ export type group = readonly number[];
  * For each agent that a rule changes, the sites that it names; for one that it removes,
  * the named ones with each other site in turn; and each site by itself. Counters are in
  * no group, and none is a part of another one. The smallest site decides the order.
+ * Where a group would have more sites than `most_sites`, its parts have to do.
  */
-export function groups({
-	handler,
-	rules,
-}: Cctolva_sig.complex): readonly group[] {
+export function groups(
+	{ handler, rules }: Cctolva_sig.complex,
+	most_sites: number,
+): readonly group[] {
 	const is_counter = (site: number) => handler.sites[site].kind === "Counter";
 	const found = new Map<string, group>();
 	const add = (sites: readonly number[]): void => {
-		found.set(sites.join(), sites);
+		if (sites.length <= most_sites) found.set(sites.join(), sites);
 	};
 	for (const { agents } of rules)
 		for (const { type, named, left, right } of agents) {

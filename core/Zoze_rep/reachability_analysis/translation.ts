@@ -22,11 +22,7 @@ export function relations(
 		if (!tell(sets, part, [], lines)) return [];
 		const type = handler.sites[Views_bdu.sites(sets, part)[0]].agent_type;
 		const graph = (pairs: readonly Views_bdu.pair[]) => [
-			Site_graphs.agent(
-				handler,
-				type,
-				pairs.map(([site, value]) => [site, Site_graphs.value(value)]),
-			),
+			Site_graphs.with_values(handler, type, pairs),
 		];
 		return lines.map(({ given, set }) => ({
 			hyp: graph(given),

@@ -14,8 +14,14 @@ export type t = {
 	/** By group: its fact, and the combinations so far. */
 	readonly facts: readonly number[];
 	readonly reached: number[];
+	/** By group: how many nodes its diagrams have taken. */
+	readonly sizes: number[];
+	/** How many sites a group has that takes too many; 0 if there is none. */
+	unwieldy: number;
 	/** What agents ask and change, once it has been translated. */
-	readonly translations: WeakMap<Cctolva_sig.agent, readonly view[]>;
+	readonly translations: Map<Cctolva_sig.agent, readonly view[]>;
+	/** What has been found once no fact grows any more. */
+	readonly settled: Map<Cctolva_sig.agent, found | undefined>;
 };
 
 /** An agent of a rule, seen through one of the groups. */
@@ -27,11 +33,16 @@ type view = {
 	readonly after: number;
 };
 
+/** Far more than usual. Whoever has only a few sites may take them. */
+const most_nodes = 500_000;
+const few_sites = 8;
+
 export function create(
 	queue: Composite_domain.t,
 	complex: Cctolva_sig.complex,
+	most_sites: number,
 ): t {
-	const groups = Covering_classes.groups(complex);
+	const groups = Covering_classes.groups(complex, most_sites);
 	const of_site: number[][] = complex.handler.sites.map(() => []);
 	groups.forEach((group, i) => {
 		for (const site of group) of_site[site].push(i);
@@ -43,57 +54,52 @@ export function create(
 		of_site,
 		facts: groups.map(() => Composite_domain.new_fact(queue)),
 		reached: groups.map(() => Boolean_mvbdu.none),
-		translations: new WeakMap(),
+		sizes: groups.map(() => 0),
+		unwieldy: 0,
+		translations: new Map(),
+		settled: new Map(),
 	};
 }
 
 function views(domain: t, agent: Cctolva_sig.agent): readonly view[] {
 	let views = domain.translations.get(agent);
 	if (views === undefined) {
-		views = translate(domain, agent);
+		const { left, right } = agent;
+		const sites = left === undefined ? (right?.keys() ?? []) : agent.named;
+		const groups = new Set([...sites].flatMap((site) => domain.of_site[site]));
+		views = [...groups].map((group) => view(domain, agent, group));
 		domain.translations.set(agent, views);
 	}
 	return views;
 }
 
-function translate(
-	{ sets, of_site }: t,
-	{ named, left, right }: Cctolva_sig.agent,
-): readonly view[] {
-	type rows = { asked: number; after: number; readonly changed: number[] };
-	const by_group = new Map<number, rows>();
-	for (const site of left === undefined ? (right?.keys() ?? []) : named) {
-		const rows = (state: Cctolva_sig.state | undefined): number =>
-			state === undefined
-				? Boolean_mvbdu.all
-				: Views_bdu.range(sets, site, state.from, state.to);
+function view(
+	{ sets, groups }: t,
+	{ left, right }: Cctolva_sig.agent,
+	group: number,
+): view {
+	let asked = Boolean_mvbdu.all;
+	let after = Boolean_mvbdu.all;
+	const changed: number[] = [];
+	for (const site of groups[group]) {
 		const before = left?.get(site);
-		const after = right?.get(site);
-		const is_changed = after !== undefined && after !== before;
-		const asked = rows(before);
-		const given = is_changed ? rows(after) : Boolean_mvbdu.all;
-		for (const group of of_site[site]) {
-			let view = by_group.get(group);
-			if (view === undefined) {
-				view = {
-					asked: Boolean_mvbdu.all,
-					after: Boolean_mvbdu.all,
-					changed: [],
-				};
-				by_group.set(group, view);
-			}
-			view.asked = Boolean_mvbdu.and(sets, view.asked, asked);
-			view.after = Boolean_mvbdu.and(sets, view.after, given);
-			if (is_changed) view.changed.push(site);
+		if (before) {
+			const range = Views_bdu.range(sets, site, before.from, before.to);
+			asked = Boolean_mvbdu.and(sets, asked, range);
 		}
+		const state = right?.get(site);
+		if (state === undefined || state === before) continue;
+		changed.push(site);
+		const range = Views_bdu.range(sets, site, state.from, state.to);
+		after = Boolean_mvbdu.and(sets, after, range);
 	}
-	return Array.from(by_group, ([group, { asked, after, changed }]) => ({
+	return {
 		group,
 		asked,
 		changed:
 			changed.length === 0 ? undefined : Boolean_mvbdu.list(sets, changed),
 		after,
-	}));
+	};
 }
 
 function combinations({ queue, facts, reached }: t, group: number): number {
@@ -102,7 +108,7 @@ function combinations({ queue, facts, reached }: t, group: number): number {
 }
 
 /** By group: the combinations that an agent of a rule may have. */
-export type found = ReadonlyMap<number, number>;
+export type found = Pick<ReadonlyMap<number, number>, "get">;
 
 /** Answers `undefined` if there is no agent like this. */
 export function find(domain: t, agent: Cctolva_sig.agent): found | undefined {
@@ -117,6 +123,40 @@ export function find(domain: t, agent: Cctolva_sig.agent): found | undefined {
 		found.set(group, fitting);
 	}
 	return found;
+}
+
+/**
+ * The same for an agent of which more is said than of another one. This is asked very
+ * often once no fact grows any more, so only sites that differ are looked at.
+ */
+export function find_among(
+	domain: t,
+	others: Cctolva_sig.agent,
+	{ named, left }: Cctolva_sig.agent,
+): found | undefined {
+	const { sets, of_site, settled } = domain;
+	if (!settled.has(others)) settled.set(others, find(domain, others));
+	const found = settled.get(others);
+	if (found === undefined) return undefined;
+	const fewer = new Map<number, number>();
+	const known = (group: number) => fewer.get(group) ?? found.get(group);
+	for (const site of named) {
+		const state = left?.get(site);
+		const before = others.left?.get(site);
+		if (
+			state === undefined ||
+			(state.from === before?.from && state.to === before.to)
+		)
+			continue;
+		const asked = Views_bdu.range(sets, site, state.from, state.to);
+		for (const group of of_site[site]) {
+			const combinations = known(group) ?? domain.reached[group];
+			const fitting = Boolean_mvbdu.and(sets, combinations, asked);
+			if (fitting === Boolean_mvbdu.none) return undefined;
+			fewer.set(group, fitting);
+		}
+	}
+	return { get: known };
 }
 
 /** The values that a site of an agent may have, as all groups that hold it allow it. */
@@ -150,15 +190,19 @@ export function add(
 	found: found | undefined,
 ): void {
 	if (agent.right === undefined) return;
-	const { queue, sets, reached, facts } = domain;
+	const { queue, sets, groups, reached, facts, sizes } = domain;
 	for (const { group, changed, after } of views(domain, agent)) {
 		if (changed === undefined) continue;
 		const before = found?.get(group);
+		sizes[group] -= sets.size;
 		const added =
 			before === undefined
 				? after
 				: Views_bdu.replace(sets, before, changed, after);
 		const all = Boolean_mvbdu.or(sets, reached[group], added);
+		sizes[group] += sets.size;
+		if (sizes[group] > most_nodes && groups[group].length > few_sites)
+			domain.unwieldy = groups[group].length;
 		if (all === reached[group]) continue;
 		reached[group] = all;
 		Composite_domain.grow(queue, facts[group]);
@@ -190,3 +234,19 @@ export function moves(domain: t, agent: Cctolva_sig.agent): readonly move[] {
 			: [{ group, before, changed, after }];
 	});
 }
+
+/** What a group shows of the agents that a rule removes. */
+export const removed = (
+	domain: t,
+	agent: Cctolva_sig.agent,
+	group: number,
+): number => find(domain, agent)?.get(group) ?? domain.reached[group];
+
+/** What it shows of one that the rule creates. */
+export const created = (
+	domain: t,
+	agent: Cctolva_sig.agent,
+	group: number,
+): number =>
+	views(domain, agent).find((view) => view.group === group)?.after ??
+	Boolean_mvbdu.none;

@@ -1,4 +1,4 @@
-/** A story as a page that shows it. */
+/** A story, or another graph, as a page that shows it. */
 import type * as Json from "../dataStructures/json.ts";
 import * as Pp_html from "../dataStructures/pp_html.ts";
 import type * as Graph_loggers_sig from "../logging/graph_loggers_sig.ts";
@@ -10,15 +10,23 @@ const measure = { em: 13, width_of: (text: string) => 7.5 * text.length };
 
 const style = `<style>
 body { font: ${measure.em}px system-ui, sans-serif }
+small { display: block; font-size: ${measure.em}px; font-weight: normal }
 text { text-anchor: middle }
 .outline { fill: color-mix(in srgb, currentColor 45%, white); stroke: #5c6775 }
-.edge { fill: none; stroke: #5c6775 }
+.link { color: #5c6775 }
+.edge { fill: none; stroke: currentColor }
 .dotted { stroke-dasharray: 2 3 }
-.ends { fill: #5c6775; stroke: #5c6775 }
+.dashed { stroke-dasharray: 5 5 }
+.ends { fill: currentColor; stroke: currentColor }
+.link text { fill: #5c6775; stroke: white; stroke-width: 3px; paint-order: stroke }
 </style>`;
 
+/** Is shown to whoever points there. */
+const titled = (text: string): string =>
+	text && `<title>${Pp_html.escaped(text)}</title>`;
+
 /** Needs nothing but a browser. */
-export const print_html_story = (
+export const print_html = (
 	graph: Graph_loggers_sig.graph,
 	title: string,
 	subtitle: string,
@@ -30,6 +38,10 @@ export const print_html_story = (
 			subtitle: Pp_html.escaped(subtitle),
 			header: style,
 			core: (sink) => {
+				if (graph.nodes.length === 0) {
+					sink("<p>There is nothing to show.</p>");
+					return;
+				}
 				const boxes = Story_layout.boxes(graph, measure);
 				const places = Layers.make(boxes);
 				const { box, edges, events } = Story_layout.make(
@@ -42,13 +54,19 @@ export const print_html_story = (
 				sink(
 					`<svg xmlns="http://www.w3.org/2000/svg" viewBox="${view}" width="${box.width}" height="${box.height}">\n`,
 				);
-				for (const { path, ends, linestyle } of edges)
+				for (const { path, ends, linestyle, colour, ...edge } of edges) {
+					const { x, y, text } = edge.text;
 					sink(
-						`<path class="edge ${linestyle}" d="${path}"/><path class="ends" d="${ends}"/>\n`,
+						`<g class="link"${colour ? ` style="color: ${colour}"` : ""}>${titled(edge.full_text)}` +
+							`<path class="edge ${linestyle}" d="${path}"/><path class="ends" d="${ends}"/>` +
+							(text &&
+								`<text x="${x}" y="${y}">${Pp_html.escaped(text)}</text>`) +
+							"</g>\n",
 					);
+				}
 				for (const event of events)
 					sink(
-						`<g transform="translate(${event.x} ${event.y})"><title>${Pp_html.escaped(event.full_text)}</title>` +
+						`<g transform="translate(${event.x} ${event.y})">${titled(event.full_text)}` +
 							`<path class="outline" style="color: ${event.colour}" d="${event.outline}"/>` +
 							`<text y="${event.text_y}">${Pp_html.escaped(event.text)}</text></g>\n`,
 					);
