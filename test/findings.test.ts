@@ -145,7 +145,9 @@ test("of hundreds of constraints, the first are there at once and the others on 
 		.fill(`%agent: Many(${sites})\n%init: 1 Many()\n`);
 	await page.getByRole("tab", { name: "Constraints" }).click();
 	const more = page.getByRole("button", { name: "Show more of the other 100" });
-	await more.click();
-	await page.getByText("Whenever Many(x299)").waitFor();
+	await more.press("Enter");
+	await page.getByText("Whenever Many(x99)").waitFor();
 	expect(await more.count()).toBe(0);
+	await page.keyboard.press("Tab");
+	expect(await page.locator(":focus").innerText()).toContain("Many(x279)");
 });

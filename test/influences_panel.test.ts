@@ -53,7 +53,7 @@ test("what the cursor stands on is looked at, wherever it moves in the model", a
 	State_file.cursor_activity(file, { line: 4, chr: 3 });
 	await expect.poll(helped).toEqual(["bind"]);
 	State_file.cursor_activity(file, { line: 1, chr: 0 });
-	expect(origin()).toBe(undefined);
+	expect([origin(), helped()]).toEqual([undefined, undefined]);
 
 	State_file.cursor_activity(file, { line: 5, chr: 3 });
 	await expect.poll(helped).toEqual(["marked"]);

@@ -55,7 +55,8 @@ async function ask<Value>(
 /**
  * Keeps the answer to a question for as long as somebody looks at it, until the function that
  * comes back is called. It is put again whenever a signal changes that `choose` reads. The last
- * answer stays until the next one is there, and while the text has mistakes.
+ * answer stays until the next one is there, and while the text has mistakes. It goes with its
+ * question: else it would be back for a moment with the next one.
  */
 export function follow<Value>(
 	project: Project.t,
@@ -65,8 +66,11 @@ export function follow<Value>(
 	const tasks = Latest.create();
 	return effect(() => {
 		const question = choose();
-		if (question === undefined) return;
 		const is_newest = Latest.begin(tasks);
+		if (question === undefined) {
+			finding.value = { answer: undefined, is_awaited: false };
+			return;
+		}
 		untracked(async () => {
 			finding.value = { ...finding.value, is_awaited: true };
 			const answer = await ask(project, question, is_newest);

@@ -3,6 +3,7 @@
  * before them.
  */
 import type { ComponentChildren } from "preact";
+import { useRef } from "preact/hooks";
 import type * as Project from "../state/project.ts";
 import * as State_error from "../state/state_error.ts";
 
@@ -21,12 +22,14 @@ export function Last_model<Value>({
 	empty: string;
 	children: (value: Value) => ComponentChildren;
 }) {
+	// While another answer is awaited, it isn't known whether that will be less exact.
+	const was_so_far = useRef(false);
+	if (!is_awaited) was_so_far.current = is_so_far;
 	const is_former = State_error.has_mistakes(project);
 	const shown = answer?.kind === "Ok" && children(answer.value);
 	const title = is_former
 		? "From the last model without mistakes"
-		: is_so_far &&
-			!is_awaited &&
+		: was_so_far.current &&
 			"All that the model names: no %init: puts anything there yet";
 	return (
 		<div class={is_former ? "view former" : "view"}>

@@ -4,6 +4,7 @@
  */
 import { useSignal } from "@preact/signals";
 import type { ComponentChildren, HTMLAttributes } from "preact";
+import { useRef } from "preact/hooks";
 
 const first_shown = 200;
 
@@ -19,6 +20,7 @@ export function Long_list<Item>({
 	children: (item: Item, place: number) => ComponentChildren;
 } & Omit<HTMLAttributes<HTMLUListElement>, "children">) {
 	const most = useSignal(first_shown);
+	const more = useRef<HTMLLIElement>(null);
 	const rest = items.length - most.value;
 	return (
 		<ul {...list}>
@@ -26,11 +28,15 @@ export function Long_list<Item>({
 				<li key={place}>{children(item, place)}</li>
 			))}
 			{rest > 0 && (
-				<li>
+				<li ref={more}>
 					<button
 						type="button"
 						class="quiet"
 						onClick={() => {
+							// From the last one, the keyboard leads on to the new ones.
+							more.current?.previousElementSibling
+								?.querySelector("button")
+								?.focus();
 							most.value *= growth;
 						}}
 					>
