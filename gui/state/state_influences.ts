@@ -17,8 +17,8 @@ type node = Public_data.node;
 export const name_of = (node: node): string =>
 	node.kind === "rule" ? node.rule.label || node.rule.ast : node.variable.label;
 
-const position_of = (node: node): Loc.t =>
-	node.kind === "rule" ? node.rule.position : node.variable.position;
+const content = (node: node): Public_data.variable =>
+	node.kind === "rule" ? node.rule : node.variable;
 
 const key = ({ kind, id }: Public_data.short_node): string => `${kind} ${id}`;
 
@@ -31,10 +31,17 @@ export function origin(project: Project.t): node | undefined {
 	if (origin === undefined) return;
 	const nodes = State_analysis.nodes(project).map(Loc.value);
 	if (nodes.includes(origin)) return origin;
+	const find = (is_same: (node: node) => boolean): node | undefined =>
+		nodes.find((node) => node.kind === origin.kind && is_same(node));
+	const { label, ast } = content(origin);
 	return (
-		nodes.find(
-			(node) => node.kind === origin.kind && name_of(node) === name_of(origin),
-		) ?? nodes.find((node) => key_of(node) === key_of(origin))
+		find((node) => name_of(node) === name_of(origin)) ??
+		find((node) => content(node).ast === ast) ??
+		// A rule without a name that has been changed still has its place.
+		find(
+			(node) =>
+				content(node).label === label && key_of(node) === key_of(origin),
+		)
 	);
 }
 
@@ -137,7 +144,7 @@ export function go_to(
 ): void {
 	batch(() => {
 		set_origin(project, node);
-		State_error.focus_range(project, position_of(node), keeps_focus);
+		State_error.focus_range(project, content(node).position, keeps_focus);
 	});
 }
 

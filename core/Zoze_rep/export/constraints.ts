@@ -38,10 +38,10 @@ export function list({
 			domain_name: "Relations between sites",
 			refinements_list: Translation.relations(views, handler),
 		},
-		{
-			domain_name: "Sites that may have all of their states",
-			refinements_list: Translation.states(views, handler, present, true),
-		},
+		...unless_empty(
+			"Sites that may have all of their states",
+			Translation.states(views, handler, present, true),
+		),
 	];
 }
 
