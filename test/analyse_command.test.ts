@@ -28,15 +28,17 @@ test("the example shows all that can be told in words", async () => {
 		  rods:21:0-65 'glue' can never apply.
 		  rods:12:8-12 There is never a Glue.
 
+		What always holds: Sites that never have some of their states
+		  Whenever Rod(top), then Rod(top[.]) or Rod(top[rim.Lid])
+
 		What always holds: Relations between sites
 		  Whenever Rod(), then Rod(clay{soft}, top[.]) or Rod(clay{hard}, top[.]) or Rod(clay{hard}, top[rim.Lid])
 
-		What always holds: States of sites
+		What always holds: Sites that may have all of their states
 		  Whenever Lid(rim), then Lid(rim[.]) or Lid(rim[top.Rod])
 		  Whenever Rod(back), then Rod(back[.]) or Rod(back[back.Rod]) or Rod(back[front.Rod])
 		  Whenever Rod(clay), then Rod(clay{soft}) or Rod(clay{hard})
 		  Whenever Rod(front), then Rod(front[.]) or Rod(front[back.Rod]) or Rod(front[front.Rod])
-		  Whenever Rod(top), then Rod(top[.]) or Rod(top[rim.Lid])
 
 		Steps without return
 		  rods:15:0-133 'front to front' turns Rod(front[.]) into Rod(front[front.Rod]), and nothing leads back.

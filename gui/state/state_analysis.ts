@@ -55,7 +55,8 @@ async function ask<Value>(
 /**
  * Keeps the answer to a question for as long as somebody looks at it, until the function that
  * comes back is called. It is put again whenever a signal changes that `choose` reads. The last
- * answer stays until the next one is there, and while the text has mistakes.
+ * answer stays until the next one is there, and while the text has mistakes. It goes with its
+ * question: else it would be back for a moment with the next one.
  */
 export function follow<Value>(
 	project: Project.t,
@@ -65,8 +66,11 @@ export function follow<Value>(
 	const tasks = Latest.create();
 	return effect(() => {
 		const question = choose();
-		if (question === undefined) return;
 		const is_newest = Latest.begin(tasks);
+		if (question === undefined) {
+			finding.value = { answer: undefined, is_awaited: false };
+			return;
+		}
 		untracked(async () => {
 			finding.value = { ...finding.value, is_awaited: true };
 			const answer = await ask(project, question, is_newest);
@@ -79,13 +83,31 @@ export function follow<Value>(
 	});
 }
 
+/**
+ * Whoever writes the rules first, and last what there is at the start, would hear until then
+ * that nothing can happen. They get a less exact answer, about what the rules name.
+ */
+export async function accuracy_so_far(
+	manager: Manager.t,
+	chosen: Public_data.accuracy_level,
+	until_then: Public_data.accuracy_level,
+): Promise<Public_data.accuracy_level> {
+	if (chosen === "low" || chosen === until_then) return chosen;
+	const map = await manager.get_contact_map("medium");
+	return map.kind === "Ok" && is_empty(map.value) ? until_then : chosen;
+}
+
+const is_empty = ({ map }: Public_data.contact_map): boolean =>
+	map.flat().length === 0;
+
 export function follow_contact_map(project: Project.t): () => void {
 	// Nothing else that is chosen there needs another map.
 	const accuracy = computed(() => project.contact_map_view.value.accuracy);
 	return follow(project, project.contact_map, () => {
 		const chosen = accuracy.value;
 		project.model.value;
-		return (manager) => manager.get_contact_map(chosen);
+		return async (manager) =>
+			manager.get_contact_map(await accuracy_so_far(manager, chosen, "low"));
 	});
 }
 
@@ -99,7 +121,11 @@ export const follow_polymers = (project: Project.t): (() => void) =>
 	follow(project, project.polymers, () => {
 		const { accuracy_cm, accuracy_scc } = project.polymer_view.value;
 		project.model.value;
-		return (manager) => manager.get_polymers(accuracy_cm, accuracy_scc);
+		return async (manager) =>
+			manager.get_polymers(
+				await accuracy_so_far(manager, accuracy_cm, "low"),
+				await accuracy_so_far(manager, accuracy_scc, "low"),
+			);
 	});
 
 export const follow_nodes = (project: Project.t): (() => void) =>
@@ -235,9 +261,8 @@ async function find_marks(
 ): Manager.answer<found> {
 	const map = await manager.get_contact_map("medium");
 	if (map.kind === "Error") return map;
-	// Whoever writes first the rules, and last what there is at the start, would see all of
-	// the text greyed until then.
-	if (map.value.map.flat().length === 0) return Result_util.ok(no_marks);
+	// Else all of the text would be greyed while its first half is being written.
+	if (is_empty(map.value)) return Result_util.ok(no_marks);
 	const found = new Map<Project.origin, readonly Result_util.message[]>();
 	for (const { origin, find } of shown) {
 		const answer = await find(manager);

@@ -43,6 +43,9 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 			<Last_model
 				project={project}
 				finding={finding}
+				is_so_far={
+					answer?.kind === "Ok" && answer.value.accuracy !== view.accuracy
+				}
 				empty="What can bind to what is drawn here, once there is a model without mistakes that has agents."
 			>
 				{() => !is_empty && <Contact_map_drawing agents={agents} view={view} />}

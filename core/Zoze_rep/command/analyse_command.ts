@@ -15,7 +15,7 @@ import * as Export from "../export/export.ts";
 import * as Symmetric_sites from "../export/symmetric_sites.ts";
 import * as Get_option from "./get_option.ts";
 import * as Graph_file from "./graph_file.ts";
-import * as Graphs from "./graphs.ts";
+import * as Graph_files from "./graph_files.ts";
 import * as Headers from "./headers.ts";
 import * as Report from "./report.ts";
 
@@ -77,7 +77,7 @@ async function analyse(
 	const { ast, named } = await read(terminal, names, args.syntax_version);
 	const files = Duvov_files.create(terminal, names);
 	if (args.directory !== undefined) Duvov_files.set_dir(files, args.directory);
-	const graphs = Graphs.all(args)
+	const graphs = Graph_files.all(args)
 		.filter(({ is_wanted }) => is_wanted)
 		.map(({ directory, file, ...graph }) => ({
 			...graph,
