@@ -263,6 +263,7 @@ test.each([
 	["rods -syntax 5", 2, "(V3 or V4): 5"],
 	["rods --dump-all", 2, "There is no option --dump-all"],
 	["-d out", 2, "There is no model to analyse"],
+	["rods rods", 2, "rods is named twice"],
 	["wrong", 3, 'File "wrong", line 2, characters 7-8:\nA() -> B() @ 1'],
 	["older", 3, 'older is in the older syntax, which needs "-syntax 3"'],
 	["older -syntax 3 -mode batch", 0, "older:2:0-"],

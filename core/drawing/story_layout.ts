@@ -39,7 +39,7 @@ export function title({ size, infos }: Story_client.story): string {
 
 // Sizes, in letters
 
-const longest_text = 18;
+const longest_line = 18;
 /** Of the text of an edge. */
 const most_letters = 100;
 const box_height = 2.2;
@@ -63,7 +63,7 @@ function lines_of(text: string, { em, width_of }: measure): readonly string[] {
 	const lines: string[] = [];
 	for (const word of text.split(" ")) {
 		const longer = `${lines.at(-1)} ${word}`;
-		if (lines.length > 0 && width_of(longer) <= longest_text * em)
+		if (lines.length > 0 && width_of(longer) <= longest_line * em)
 			lines[lines.length - 1] = longer;
 		else lines.push(word);
 	}
