@@ -15,20 +15,6 @@ import * as Quark from "../influence_map/quark.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Local_traces from "./local_traces.ts";
 
-export type titled_graph = {
-	/** The type and the sites that are looked at, like `A(x{#}, y[#])`. */
-	readonly title: string;
-	/** The title in characters that every file name may have, without an extension. */
-	readonly file_name: string;
-	readonly graph: Graph_loggers_sig.graph;
-};
-
-export type settings_of_traces = {
-	/** Leaves out sites that a step neither needs nor disturbs, so that far fewer steps remain. */
-	readonly use_macrotransitions: boolean;
-	readonly show_rule_names: boolean;
-};
-
 /** Each of a list's lines ends with a line feed. */
 export type t = {
 	/**
@@ -36,9 +22,9 @@ export type t = {
 	 * together. `warn` gets a sentence for each graph that would be too large to look at.
 	 */
 	readonly local_traces: (
-		settings: settings_of_traces,
+		settings: Local_traces.settings,
 		warn: (sentence: string) => void,
-	) => readonly titled_graph[];
+	) => readonly Local_traces.titled_graph[];
 	/** The sites of an agent that the rules use together, as texts like `A(x{#}, y[#])`. */
 	readonly sites_used_together: () => readonly string[];
 	/** The same with the numbers of the analysis. */
