@@ -7,8 +7,8 @@ import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
+import * as Graph_page from "../drawing/graph_page.ts";
 import * as Story_layout from "../drawing/story_layout.ts";
-import * as Story_page from "../drawing/story_page.ts";
 import * as Graph_loggers from "../logging/graph_loggers.ts";
 import type * as Configuration from "../terms/configuration.ts";
 import * as Model from "../terms/model.ts";
@@ -64,14 +64,13 @@ export async function pretty_print(
 			write(number, ".json", (sink) =>
 				Json.write(story_to_json(run, story, graph), sink),
 			);
+		const is_page = format === "html" && story.size <= Story_layout.most_events;
 		names.push(
-			format === "html" && story.size <= Story_layout.most_events
-				? write(number, ".html", (sink) =>
-						Story_page.print_html_story(Dag.print(graph), title, seen, sink),
-					)
-				: write(number, ".dot", (sink) =>
-						Graph_loggers.print_dot(Dag.print(graph), title, [seen], sink),
-					),
+			write(number, is_page ? ".html" : ".dot", (sink) => {
+				const printed = Dag.print(graph);
+				if (is_page) Graph_page.print_html(printed, title, seen, sink);
+				else Graph_loggers.print_dot(printed, title, [seen], sink);
+			}),
 		);
 		// All graphs of a long run together have no room in memory.
 		story.graph = undefined;
