@@ -13,6 +13,7 @@ export type progress_bar = {
 	/** What is counted. */
 	readonly bool: string;
 	readonly current: number;
+	/** 0 if nobody knows it yet. */
 	readonly total: number;
 };
 

@@ -70,7 +70,11 @@ export function on_message(
 				if (!is_wanted()) throw new Failure.Failure("A newer run has begun");
 			},
 		};
-		const reading = Duvov_instantiation.read(trace, context.pause);
+		const reading = Duvov_instantiation.read(trace, (steps) => {
+			const progress = { bool: "steps read", current: steps, total: 0 };
+			send_message({ kind: "Progress", progress });
+			return context.pause();
+		});
 		return make_stories(context, reading, is_wanted);
 	};
 

@@ -112,7 +112,8 @@ function Progress({ project }: props) {
 			>
 				<b>{Pp.counted(stories.size, "story", "stories")}</b>
 				<span>
-					{progress.current} of {progress.total} {progress.bool}
+					{progress.current}
+					{progress.total > 0 && ` of ${progress.total}`} {progress.bool}
 				</span>
 			</Progress_bar>
 		);
