@@ -54,12 +54,22 @@ export function compress(
 	let { left } = budget;
 	Blackboard.branch(board);
 	let place: number | undefined = events.length - 1;
+	/** How many events in a row have written nothing that is needed. */
+	let passed = 0;
 	if (Propagation_heuristics.keep(board, last) !== undefined) place = undefined;
 	while (place !== undefined && board.count > 0 && left > 0) {
 		place--;
 		const event = events[place];
 		left -= cost_of_passing;
-		if (!Propagation_heuristics.writes_need(board, event, () => true)) continue;
+		if (!Propagation_heuristics.writes_need(board, event, () => true)) {
+			// To find the next one that does takes longer than to pass a few.
+			if (++passed <= board.trail.length) continue;
+			const next = Propagation_heuristics.latest_writer(board, event);
+			while (events[place - 1] > next) place--;
+			passed = 0;
+			continue;
+		}
+		passed = 0;
 		left--;
 		let fault = known_fault(board, known_faults.get(event));
 		if (fault === undefined) {

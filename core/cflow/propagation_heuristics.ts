@@ -42,6 +42,29 @@ export function writes_need(
 	return false;
 }
 
+/** No event between that one and this one writes anything that is needed. */
+export function latest_writer(board: Blackboard.t, event: number): number {
+	const { needs, table, trail } = board;
+	const { trace, writers, cuts, creators, partners } = table;
+	let latest = -1;
+	const look = (lists: IntLists.t, list: number): void => {
+		const at = place_of(lists, list, event) - 1;
+		if (at >= lists.begins[list]) latest = Math.max(latest, lists.items[at]);
+	};
+	// Every need has once been put there.
+	for (let i = 0; i < trail.length; i += 3) {
+		const fact = trail[i];
+		if (needs[fact] === nothing) continue;
+		look(writers, fact);
+		const creator = creators[trace.owners[fact >> 1]];
+		if (creator < event) latest = Math.max(latest, creator);
+		const end = partners.begins[fact + 1];
+		for (let at = partners.begins[fact]; at < end; at += 2)
+			look(cuts, partners.items[at]);
+	}
+	return latest;
+}
+
 /** Answers a need that nobody can meet without the event. */
 export function leave_out(
 	board: Blackboard.t,
