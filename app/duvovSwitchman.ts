@@ -19,6 +19,9 @@ async function write_file(content: Manager.content): Promise<string> {
 	return name;
 }
 
+/** More than in a page, but the page still has to take the results that somebody saves. */
+const room = { numbers: 100_000_000, bytes: 3_000_000_000 };
+
 Message_loop.start((post) =>
-	Switchman.on_message(() => setImmediate(), write_file, post),
+	Switchman.on_message(() => setImmediate(), write_file, post, room),
 );

@@ -242,6 +242,17 @@ A(x{u/p}) @ 1`,
 		expect(lines[stuck - 1][1]).toBe(3);
 	});
 
+	test("a run ends where the user types that it is to stop", async () => {
+		await run(Models.binding);
+		await rest();
+		await ok(manager.simulation_intervention("$ADD 1 A(x[.]); $STOP"));
+		expect(await rest()).toMatchObject({ kind: "Ended" });
+		expect(await refusal(manager.simulation_continue("[T] > 20"))).toMatch(
+			"has stopped the run",
+		);
+		await ok(start());
+	});
+
 	test("what a run has left can be listed, read and taken along", async () => {
 		await run(
 			`${Models.interventions}

@@ -8,6 +8,7 @@ import * as Kfiles from "../grammar/kfiles.ts";
 import * as Api_common from "./api_common.ts";
 import type * as Manager from "./manager.ts";
 import * as Model_loader from "./model_loader.ts";
+import type * as Results from "./results.ts";
 import * as Switchman_client from "./switchman_client.ts";
 import * as Vezuz_adodezi from "./vezuz_adodezi.ts";
 import * as Zovoz_adu from "./zovoz_adu.ts";
@@ -21,11 +22,12 @@ export function on_message(
 	pause: () => Promise<void>,
 	write_file: (content: Manager.content) => Promise<string>,
 	post: (text: string, beside?: unknown) => void,
+	room?: Results.room,
 ): (text: string) => Promise<void> {
 	const catalog = Kfiles.create();
 	const simulator = Model_loader.with_model(
 		() => Kfiles.parse(catalog, pause),
-		Vezuz_adodezi.manager(pause),
+		Vezuz_adodezi.manager(pause, room),
 	);
 	const on_file_message = Zuravo_dev.on_message(pause, post, catalog);
 	const on_simulator_message = Zovoz_adu.on_message(simulator, post);
