@@ -240,7 +240,7 @@ describe("names", () => {
 			{},
 			[name],
 		).series;
-		expect(text).toBe(`${name.slice(0, 40)}…`);
+		expect(text).toBe(`${name.slice(0, 20)}…${name.slice(-20)}`);
 	});
 });
 
