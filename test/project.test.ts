@@ -251,7 +251,7 @@ A(x{u/p}) @ 1`,
 		await ok(manager.simulation_intervention("$ADD 1 A(x[.]); $STOP"));
 		expect(await rest()).toMatchObject({ kind: "Ended" });
 		expect(await refusal(manager.simulation_continue("[T] > 20"))).toMatch(
-			"has stopped the run",
+			"have stopped the run",
 		);
 		await ok(start());
 	});

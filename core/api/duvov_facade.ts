@@ -272,8 +272,7 @@ export function intervene(run: t, text: string): string {
 		const entry = Initial_inputs.print_modifications(graph, result.effects);
 		modifications.push(entry);
 		Results.log(results, entry.trimEnd());
-		if (result.is_stopped)
-			close(run, ended("Your intervention has stopped the run."));
+		if (result.is_stopped) stop(run);
 		else if (is_stuck && Activities.activity(graph) > 0)
 			run.rest = paused("The intervention lets the run go on.");
 		return printed;
