@@ -1,14 +1,13 @@
 /** The script of a page that shows what can bind to what and needs nothing but itself. */
 import { useSignal } from "@preact/signals";
-import { render } from "preact";
 import { useRef } from "preact/hooks";
 import type * as Contact_map_layout from "../core/drawing/contact_map_layout.ts";
-import styles from "./rovud.css?inline";
+import * as Result_page from "./result_page.tsx";
 import type * as Project from "./state/project.ts";
 import { Contact_map_controls } from "./ui/contact_map_controls.tsx";
 import { Contact_map_drawing } from "./ui/contact_map_drawing.tsx";
 
-function Page({ agents }: { agents: readonly Contact_map_layout.agent[] }) {
+function Contacts({ agents }: { agents: readonly Contact_map_layout.agent[] }) {
 	const panel = useRef<HTMLDivElement>(null);
 	const view = useSignal<Project.contact_map_view>({
 		accuracy: "medium",
@@ -16,28 +15,21 @@ function Page({ agents }: { agents: readonly Contact_map_layout.agent[] }) {
 		with_next: false,
 	});
 	return (
-		<main>
-			<style>{styles}</style>
-			<div class="work">
-				<div class="view" ref={panel}>
-					<div class="row">
-						<Contact_map_controls
-							view={view.value}
-							change={(changed) => {
-								view.value = { ...view.value, ...changed };
-							}}
-							name="contacts"
-							disabled={false}
-							panel={panel}
-						/>
-					</div>
-					<Contact_map_drawing agents={agents} view={view.value} />
-				</div>
+		<div class="view" ref={panel}>
+			<div class="row">
+				<Contact_map_controls
+					view={view.value}
+					change={(changed) => {
+						view.value = { ...view.value, ...changed };
+					}}
+					name="contacts"
+					disabled={false}
+					panel={panel}
+				/>
 			</div>
-		</main>
+			<Contact_map_drawing agents={agents} view={view.value} />
+		</div>
 	);
 }
 
-const text =
-	document.querySelector("script[type='application/json']")?.textContent ?? "";
-render(<Page agents={JSON.parse(text)} />, document.body);
+Result_page.show((json) => <Contacts agents={JSON.parse(json)} />);

@@ -52,8 +52,7 @@ test("the example shows all that can be told in words", async () => {
 		  Rod: back.Rod – back.Rod, front.Rod – back.Rod, front.Rod – front.Rod
 
 		Sites that rules use together
-		  agent_type:0:Rod
-		  site_type:[|0:back; 0:back; 2:clay; 0:back; 0:back|]
+		  Rod(back[#], clay{#}, front[#], top[#])
 
 		Sites that nothing tells apart
 		  ************
@@ -149,6 +148,8 @@ test("pages draw themselves, and other programs can read the rest", async () => 
 
 	await page.setContent(disk.get("contact.html") ?? "");
 	await page.getByRole("button", { name: "y.A", exact: true }).waitFor();
+	const title = page.getByRole("heading", { name: "What can bind to what" });
+	expect((await title.boundingBox())?.y).toBeLessThan(50);
 	await page.setContent(disk.get("influence.html") ?? "");
 	await page
 		.locator("text", { hasText: 'a "b" \\ <i>&amp;</script>' })
@@ -180,6 +181,26 @@ test("pages draw themselves, and other programs can read the rest", async () => 
 	expect([...table.din_fluxs].slice(0, 5)).toEqual([0, 3, 0, 0, 3]);
 });
 
+test("rules that make the same of an agent share an arrow on a page", async () => {
+	const { analyse, disk } = desk({
+		model: `%agent: A(x{u p}) %init: 1 A()
+'one' A(x{u/p}) @ 1
+'two' A(x{u/p}) @ 2
+'back' A(x{p/u}) @ 1`,
+	});
+	expect(await analyse("model --compute-local-traces")).toBe(0);
+	const page = disk.get("traces/A_x_1.html") ?? "";
+	expect(page).toContain("<title>What becomes of A(x{#})</title>");
+	expect(page.match(/(?<=y="[^"]*">)[^<]+(?=<)/g)?.sort()).toEqual([
+		"A(x{p})",
+		"A(x{u})",
+		"back",
+		"beginning",
+		"initial mixture",
+		"one, two",
+	]);
+});
+
 test("a page without anything to draw says so", async () => {
 	const { analyse, disk } = desk({ model: "%agent: A()" });
 	expect(await analyse("model")).toBe(0);
@@ -197,6 +218,8 @@ test("a graph that nobody could read on a page is left to other programs", async
 	expect(await analyse("model --no-compute-contact-map")).toBe(0);
 	expect([...disk.keys()]).toEqual(["model", "influence.dot"]);
 	expect(screen.errors).toContain("A page can't show 900 nodes and");
+	// What dot would never be done with.
+	expect(disk.get("influence.dot")).toContain("(sfdp -Tpdf ");
 });
 
 // Files
@@ -240,6 +263,7 @@ test.each([
 	["rods -syntax 5", 2, "(V3 or V4): 5"],
 	["rods --dump-all", 2, "There is no option --dump-all"],
 	["-d out", 2, "There is no model to analyse"],
+	["rods rods", 2, "rods is named twice"],
 	["wrong", 3, 'File "wrong", line 2, characters 7-8:\nA() -> B() @ 1'],
 	["older", 3, 'older is in the older syntax, which needs "-syntax 3"'],
 	["older -syntax 3 -mode batch", 0, "older:2:0-"],

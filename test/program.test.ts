@@ -211,7 +211,7 @@ test("a graph on the standard output is alone there, too", async () => {
 		"analyse 'a b.duvov' -format dot -d 'c d' --output-contact-map /dev/stdout";
 	const { status, text, errors } = await type(`${line} | cat`);
 	expect(status).toBe(0);
-	expect(text).toMatch(/^\/\/ This .*\ngraph contact_map \{.*\}\n$/s);
+	expect(text).toMatch(/^# This .*\ngraph contact_map \{.*\}\n$/s);
 	expect(errors).toContain("c d/influence.dot has the influence map.");
 	expect(list()).toEqual(["a b.duvov", "binding.duvov", "c d"]);
 });

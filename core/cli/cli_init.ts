@@ -105,6 +105,11 @@ export function get_ast_from_list_of_files(
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],
 ): Ast.parsing_compil {
+	const twice = files.find((name, i) => files.indexOf(name) !== i);
+	if (twice !== undefined)
+		throw new Failure.Failure(
+			`${twice} is named twice, and has to be read once`,
+		);
 	let failure: Failure.Exit | undefined;
 	let compil = Ast.empty_compil;
 	for (const name of files.toReversed())

@@ -3,8 +3,8 @@
  * inside, and a line for each bond. Lines between the same two kinds run side by side.
  */
 import * as D3_shape from "d3-shape";
+import * as Contact_map_scc from "../site_graphs/contact_map_scc.ts";
 import type * as User_graph from "../site_graphs/user_graph.ts";
-import * as Contact_map_scc from "../Zoze_rep/export/contact_map_scc.ts";
 import type * as Curve from "./curve.ts";
 import * as Label_places from "./label_places.ts";
 import * as Ring from "./ring.ts";

@@ -10,7 +10,7 @@ import type * as Graph_loggers_sig from "./graph_loggers_sig.ts";
 /** Lines in front of a graph that no program reads. */
 export const dot_comments = (lines: readonly string[]): string =>
 	lines
-		.map((line) => `// ${line}`.replace(/\s+/g, " ").trimEnd() + Pp.line_break)
+		.map((line) => `# ${line}`.replace(/\s+/g, " ").trimEnd() + Pp.line_break)
 		.join("");
 
 /** The text of a graph in the DOT language. `header` stands before it, as comments. */

@@ -15,7 +15,7 @@ import * as Export from "../export/export.ts";
 import * as Symmetric_sites from "../export/symmetric_sites.ts";
 import * as Get_option from "./get_option.ts";
 import * as Graph_file from "./graph_file.ts";
-import * as Graphs from "./graphs.ts";
+import * as Graph_files from "./graph_files.ts";
 import * as Headers from "./headers.ts";
 import * as Report from "./report.ts";
 
@@ -77,7 +77,7 @@ async function analyse(
 	const { ast, named } = await read(terminal, names, args.syntax_version);
 	const files = Duvov_files.create(terminal, names);
 	if (args.directory !== undefined) Duvov_files.set_dir(files, args.directory);
-	const graphs = Graphs.all(args)
+	const graphs = Graph_files.all(args)
 		.filter(({ is_wanted }) => is_wanted)
 		.map(({ directory, file, ...graph }) => ({
 			...graph,
@@ -93,11 +93,8 @@ async function analyse(
 	const log = log_file
 		? Duvov_files.apart(files, Duvov_files.open_out_file(files, log_file))
 		: { write: terminal.print, close: () => {} };
-	const model = Export.create(
-		() => ast,
-		Get_option.settings(args, log.write),
-		args.syntax_version,
-	);
+	const settings = Get_option.settings(args, log.write);
+	const model = Export.create(() => ast, settings, args.syntax_version);
 	const work: work = {
 		files,
 		args,
@@ -117,7 +114,7 @@ async function analyse(
 		},
 	};
 	try {
-		dump(work, log.write);
+		dump(work, settings.log !== undefined, log.write);
 		report(work, named);
 		for (const { name, place, make } of graphs)
 			Duvov_files.attempt(files, () => {
@@ -144,11 +141,14 @@ type work = {
 /** What the analyser knows itself. */
 function dump(
 	{ args, model: { reports }, find }: work,
+	with_steps: boolean,
 	write: Json.sink,
 ): void {
 	if (args.names) find("names", () => reports.names(write));
 	if (args.model) find("rules", () => reports.model(write));
 	if (args.quarks) find("tests and changes", () => reports.quarks(write));
+	if (args.stochastic_flow && with_steps)
+		find("the flow of information", () => reports.stochastic_flow(write));
 	if (args.influences)
 		find("influences", () =>
 			reports.influences(args.influence_map_accuracy, write),
@@ -199,11 +199,15 @@ function write_traces({ files, args, head, model, find }: work): void {
 			host.print_error(Model_file.print_warning(host, undefined, sentence)),
 		),
 	);
+	const legend = args.use_macrotransitions
+		? "A dashed arrow leads to the same agents, seen through fewer of their sites"
+		: "An arrow leads to what a rule makes of an agent";
 	for (const { title, file_name, graph } of traces)
 		Duvov_files.attempt(files, () => {
 			const directory = args.local_traces_directory;
 			const place = Graph_file.place(files, args.format, directory, file_name);
 			// Nobody was asked about it: its name depends on the model.
-			Graph_file.write(files, title, { graph }, place, head, true);
+			const name = `what becomes of ${title}`;
+			Graph_file.write(files, name, { graph, legend }, place, head, true);
 		});
 }

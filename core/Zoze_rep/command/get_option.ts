@@ -3,6 +3,7 @@ import type * as Public_data from "../../api/public_data.ts";
 import * as Common_args from "../../cli/common_args.ts";
 import type * as Superarg from "../../cli/superarg.ts";
 import * as Values from "../../cli/values.ts";
+import * as Version from "../../cli/version.ts";
 import type * as Host from "../../dataStructures/host.ts";
 import type * as Json from "../../dataStructures/json.ts";
 import type * as Ast from "../../grammar/ast.ts";
@@ -432,7 +433,7 @@ export function options(
 					levels,
 					"Unrecognized level (Mute, Low, Medium, High or Full): ",
 				),
-				"Mute: nothing; Low: results only; Medium: also which rules are applied; High: also which ones wait; Full: each look at one (Low)",
+				"Mute: No information displayed; Low: Show analysis result only; Medium: Also show which rules are applied; High: Also show which rules are put in the working list; Full: dump debugging information (Low)",
 				"Expert",
 			],
 			[
@@ -487,7 +488,11 @@ export function options(
 				level,
 			})),
 		),
-		...Common_args.options(terminal, common).flatMap((option) => {
+		...Common_args.options(
+			terminal,
+			common,
+			Version.version_zoze_full_name,
+		).flatMap((option) => {
 			const category = shared.get(option.key);
 			return category ? [{ ...option, categories: [category] }] : [];
 		}),

@@ -52,12 +52,19 @@ export function place(
 }
 
 /** It takes seconds to find places for so many lines, and nobody can follow them. */
-const most_edges = 400;
+const most_edges = 300;
 
-const can_be_drawn = ({ graph, print_html }: t): boolean =>
-	print_html !== undefined ||
-	(graph.nodes.length <= Story_layout.most_events &&
-		graph.edges.length <= most_edges);
+/** The page that shows the graph, unless it would be too large. */
+function page_of(
+	{ graph, legend = "", print_html }: t,
+	name: string,
+): ((sink: Json.sink) => void) | undefined {
+	if (print_html) return print_html;
+	if (graph.nodes.length > Story_layout.most_events) return undefined;
+	const drawn = Graph_page.with_joined_edges(graph);
+	if (drawn.edges.length > most_edges) return undefined;
+	return (sink) => Graph_page.print_html(drawn, sentence(name), legend, sink);
+}
 
 /**
  * Tells where it is then. What nobody could read on a page is left to other programs. A file
@@ -72,15 +79,17 @@ export function write(
 	may_have_other_name = false,
 ): void {
 	const { host } = files;
-	const is_too_large = format === "html" && !can_be_drawn(graph);
+	const page = format === "html" ? page_of(graph, name) : undefined;
+	const is_too_large = format === "html" && page === undefined;
 	if (is_too_large) {
 		const { nodes, edges } = graph.graph;
 		const size = `${Pp.counted(nodes.length, "node")} and ${Pp.counted(edges.length, "edge")}`;
-		const warning = `A page can't show ${size}: ${name} is written for other programs`;
+		const warning = `A page can't show ${size}: ${name} is written for Graphviz`;
 		host.print_error(Model_file.print_warning(host, undefined, warning));
 	}
-	const written = is_too_large ? "dot" : format;
-	const print_to = (sink: Json.sink) => print(graph, name, written, head, sink);
+	const written = format === "html" ? "dot" : format;
+	const print_to =
+		page ?? ((sink: Json.sink) => print(graph, name, written, head, sink));
 	if (host.kind_of(Duvov_files.path(files, file)) === "stream") {
 		Duvov_files.write_out_file(files, file, print_to);
 		return;
@@ -92,7 +101,7 @@ export function write(
 					file,
 					[],
 					"",
-					extensions[written],
+					extensions[page ? "html" : written],
 					print_to,
 				)
 			: Duvov_files.write_out_file(files, file, print_to);
@@ -103,19 +112,18 @@ const sentence = (text: string): string =>
 	text.charAt(0).toUpperCase() + text.slice(1);
 
 function print(
-	{ graph, legend = "", print_dot, print_html }: t,
+	{ graph, print_dot }: t,
 	name: string,
-	format: Get_option.format,
+	format: Exclude<Get_option.format, "html">,
 	head: readonly string[],
 	sink: Json.sink,
 ): void {
 	switch (format) {
-		case "html":
-			if (print_html) print_html(sink);
-			else Graph_page.print_html(graph, sentence(name), legend, sink);
-			return;
 		case "dot": {
-			const header = [...head, ...Headers.head_in_dot(name)];
+			const header = [
+				...head,
+				...Headers.head_in_dot(name, graph.edges.length),
+			];
 			if (print_dot) print_dot(header, sink);
 			else Graph_loggers.print_dot(graph, name, header, sink);
 			return;

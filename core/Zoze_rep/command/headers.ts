@@ -12,9 +12,12 @@ export const head = (
 	"",
 ];
 
+/** With more edges, dot needs minutes and more to put the nodes in layers. */
+const most_in_layers = 1000;
+
 /** `what` is in the DOT language. */
-export const head_in_dot = (what: string): readonly string[] => [
+export const head_in_dot = (what: string, edges: number): readonly string[] => [
 	`This file contains the description of ${what} in dot.`,
-	"Graphviz (dot -Tpdf FILE -o FILE.pdf) or OmniGraffle can export it to a PDF.",
+	`Graphviz (${edges > most_in_layers ? "sfdp" : "dot"} -Tpdf FILE -o FILE.pdf) or OmniGraffle can export it to a PDF.`,
 	"",
 ];

@@ -38,7 +38,6 @@ export function parts(
 		return Json.to_string(form?.answer.to_json(compute(...given)) ?? null);
 	};
 	const accuracy = args.contact_map_accuracy;
-	const information = () => lines_of(reports.stochastic_flow);
 	return [
 		{
 			name: "what can happen",
@@ -77,8 +76,12 @@ export function parts(
 		{
 			name: "the flow of information",
 			is_wanted: args.stochastic_flow,
-			sections: () => [["Sites that rules use together", information()]],
-			objects: () => [JSON.stringify({ "stochastic flow": information() })],
+			sections: () => [
+				["Sites that rules use together", reports.sites_used_together()],
+			],
+			objects: () => [
+				JSON.stringify({ "stochastic flow": reports.sites_used_together() }),
+			],
 		},
 		{
 			name: "sites that nothing tells apart",
@@ -86,7 +89,7 @@ export function parts(
 			sections: () => [
 				[
 					"Sites that nothing tells apart",
-					lines_of((sink) => sink(Symmetric_sites.print(symmetric_sites()))),
+					Symmetric_sites.print(symmetric_sites()).split("\n").slice(0, -1),
 				],
 			],
 			objects: () => [JSON.stringify({ "symmetric sites": symmetric_sites() })],
@@ -104,14 +107,6 @@ export const print = (sections: readonly section[]): string =>
 
 export const print_json = (objects: readonly string[]): string =>
 	`{${objects.map((object) => object.slice(1, -1)).join(",\n")}}\n`;
-
-function lines_of(print: (sink: Json.sink) => void): readonly string[] {
-	let text = "";
-	print((more) => {
-		text += more;
-	});
-	return text.split("\n").slice(0, -1);
-}
 
 // In words. The analyser has the last one first, people read from the beginning.
 
