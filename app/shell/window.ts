@@ -1,7 +1,7 @@
 /** The desktop window: a browser without its bars around the page. */
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { createReadStream, rmSync } from "node:fs";
+import { createReadStream, unlink } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
@@ -148,7 +148,7 @@ export async function open({
 
 /** What the file holds. Nobody else needs it. */
 const taken = (file: string): Readable =>
-	createReadStream(file).on("close", () => rmSync(file, { force: true }));
+	createReadStream(file).on("close", () => unlink(file, () => {}));
 
 /** A page or a file, in whatever the user has chosen for it. */
 export function open_outside(address: string): void {
