@@ -442,7 +442,7 @@ test("all files are read before the program ends, and the older syntax is known"
 
 test.each([
 	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
-	["%init: 1e9 A()", 3, "can't begin with 1000000000. copies of A(x{u}[.])\n"],
+	["%init: 1e9 A()", 3, "can't begin with 1000000000 copies of A(x{u}[.])\n"],
 	["%mod: do $ADD 1/0 A();", 3, "without end"],
 	[". -> A() @ 1/0", 0, "^^^\nWarning: This rule needs nothing"],
 ])("%s does not keep the program busy for ever", async (line, status, text) => {
