@@ -283,6 +283,17 @@ test("species and stories are followed from one intervention to another", async 
 	expect(count("Observation")).toBeGreaterThan(0);
 });
 
+test("whatever is followed is told once, however often that has been asked for", async () => {
+	const traced = await run(
+		`%agent: A(s{u p})\n%init: 9 A()\nA(s{u/p}) @ 1
+		%mod: [true] do $SPECIES_OF A(s{p}) [true] > "f"; $TRACK A(s{p}) [true]; repeat [true]`,
+		{ with_trace: true },
+	);
+	expect(all(traced, "Species")).toHaveLength(9);
+	const observed = steps(traced).filter(({ kind }) => kind === "Observation");
+	expect(observed).toHaveLength(9);
+});
+
 test("an observable that arises in several parts at once is observed once", async () => {
 	const traced = await run(
 		`%agent: A(s{u p})\n%agent: B(s{u p})\n%init: 2 A()\n%init: 2 B()
