@@ -426,16 +426,18 @@ test("all files are read before the program ends, and the older syntax is known"
 		older: "%agent: A(x~u~p)",
 		newer: "%agent: B(x{u p})",
 		wrong: "%agent: C(x{u~p})",
+		unclosed: "%plot: 'k",
 	});
-	expect(await simulate("older newer wrong")).toBe(3);
+	expect(await simulate("older newer wrong unclosed")).toBe(3);
 	expect(screen.errors.match(/^File "\w+"/gm)).toEqual([
+		'File "unclosed"',
 		'File "wrong"',
 		'File "older"',
 	]);
 	expect(screen.errors).toContain(
 		'older is in the older syntax, which needs "-',
 	);
-	expect(screen.errors).not.toContain("wrong is in");
+	expect(screen.errors).not.toMatch(/(wrong|unclosed) is in/);
 	expect(await simulate("older newer -syntax 3")).toBe(3);
 	expect(screen.errors).toContain("newer is in the newer syntax");
 });
