@@ -220,8 +220,8 @@ test("constraints say in few words how sites depend on each other", () => {
 			%agent: D(t)
 			B(y{u/p}) @ 1
 			%init: 1 B(), C(r[.])`,
-			"States of sites",
-			["B(s) => B(s{u})", "B(y) => B(y{u}) v B(y{p})", "C(r) => C(r[.])"],
+			"Sites that never have some of their states",
+			["B(s) => B(s{u})", "C(r) => C(r[.])"],
 		],
 	];
 	for (const [model, group, lines] of cases) {

@@ -26,6 +26,10 @@ export function list({
 				Contact_map_domain.may_join_itself(contact_map, ...bond),
 			),
 		),
+		...unless_empty(
+			"Sites that never have some of their states",
+			Translation.states(views, handler, present, false),
+		),
 		{
 			domain_name: "Relations across bonds",
 			refinements_list: Site_across_bonds_domain.relations(across_bonds),
@@ -34,10 +38,10 @@ export function list({
 			domain_name: "Relations between sites",
 			refinements_list: Translation.relations(views, handler),
 		},
-		{
-			domain_name: "States of sites",
-			refinements_list: Translation.states(views, handler, present),
-		},
+		...unless_empty(
+			"Sites that may have all of their states",
+			Translation.states(views, handler, present, true),
+		),
 	];
 }
 

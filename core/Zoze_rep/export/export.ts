@@ -2,6 +2,7 @@
 import type * as Public_data from "../../api/public_data.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
+import type * as Graph_loggers_sig from "../../logging/graph_loggers_sig.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
 import * as Algebraic_construction from "../influence_map/algebraic_construction.ts";
@@ -22,14 +23,20 @@ export type t = {
 	readonly context: Exception.context;
 	readonly results: Public_data.results;
 	readonly reports: Reports.t;
+	readonly influence_graph: (
+		accuracy: Public_data.accuracy_level,
+	) => Graph_loggers_sig.graph;
 };
 
 export function create(
 	read: () => Ast.parsing_compil,
 	settings: Settings.t = Settings.whole,
+	syntax_version?: Ast.syntax_version,
 ): t {
 	const context = Exception.create();
-	const complex = once(() => Preprocess.complex(context, read()));
+	const complex = once(() =>
+		Preprocess.complex(context, read(), syntax_version),
+	);
 	const analysis = once(() => Analyzer.analyse(complex(), settings));
 	const possible = by_accuracy((accuracy) =>
 		accuracy === "low"
@@ -57,6 +64,8 @@ export function create(
 			analysis,
 			(accuracy) => influences[accuracy]().map,
 		),
+		influence_graph: (accuracy) =>
+			Influence_maps.graph(nodes(), influences[accuracy]().map),
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,

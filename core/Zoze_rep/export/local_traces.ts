@@ -6,13 +6,26 @@ import * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Transition_system from "../reachability_analysis/transition_system.ts";
-import type * as Reports from "./reports.ts";
+
+export type titled_graph = {
+	/** The type and the sites that are looked at, like `A(x{#}, y[#])`. */
+	readonly title: string;
+	/** The title in characters that every file name may have, without an extension. */
+	readonly file_name: string;
+	readonly graph: Graph_loggers_sig.graph;
+};
+
+export type settings = {
+	/** Leaves out sites that a step neither needs nor disturbs, so that far fewer steps remain. */
+	readonly use_macrotransitions: boolean;
+	readonly show_rule_names: boolean;
+};
 
 export function make(
 	analysis: Analyzer.t,
-	settings: Reports.settings_of_traces,
+	settings: settings,
 	warn: (sentence: string) => void,
-): readonly Reports.titled_graph[] {
+): readonly titled_graph[] {
 	const { handler } = analysis.complex;
 	const advice = settings.use_macrotransitions
 		? ""

@@ -15,20 +15,6 @@ import * as Quark from "../influence_map/quark.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Local_traces from "./local_traces.ts";
 
-export type titled_graph = {
-	/** The type and the sites that are looked at, like `A(x{#}, y[#])`. */
-	readonly title: string;
-	/** The title in characters that every file name may have, without an extension. */
-	readonly file_name: string;
-	readonly graph: Graph_loggers_sig.graph;
-};
-
-export type settings_of_traces = {
-	/** Leaves out sites that a step neither needs nor disturbs, so that far fewer steps remain. */
-	readonly use_macrotransitions: boolean;
-	readonly show_rule_names: boolean;
-};
-
 /** Each of a list's lines ends with a line feed. */
 export type t = {
 	/**
@@ -36,10 +22,12 @@ export type t = {
 	 * together. `warn` gets a sentence for each graph that would be too large to look at.
 	 */
 	readonly local_traces: (
-		settings: settings_of_traces,
+		settings: Local_traces.settings,
 		warn: (sentence: string) => void,
-	) => readonly titled_graph[];
-	/** Which sites of an agent the rules use together. */
+	) => readonly Local_traces.titled_graph[];
+	/** The sites of an agent that the rules use together, as texts like `A(x{#}, y[#])`. */
+	readonly sites_used_together: () => readonly string[];
+	/** The same with the numbers of the analysis. */
 	readonly stochastic_flow: (sink: Json.sink) => void;
 	/** Which sites have a say in what becomes of which others. */
 	readonly ode_flow: () => Graph_loggers_sig.graph;
@@ -64,6 +52,12 @@ export function make(
 	return {
 		local_traces: (settings, warn) =>
 			Local_traces.make(analysis(), settings, warn),
+		sites_used_together: () => {
+			const { handler } = complex();
+			return Stochastic_classes.groups(
+				Stochastic_classes.stochastic_classes(complex()),
+			).map((sites) => print_sites(handler, sites));
+		},
 		stochastic_flow: (sink) =>
 			Stochastic_classes.print(
 				complex().handler,
@@ -98,6 +92,17 @@ const names = ({
 	...variables.map(({ label }) => label),
 ];
 
+/** Sites of one agent, whatever happens there. */
+function print_sites(handler: Handler.t, sites: readonly number[]): string {
+	const type = handler.sites[sites[0]].agent_type;
+	const agent = Site_graphs.agent(
+		handler,
+		type,
+		sites.map((site) => [site, Site_graphs.anything]),
+	);
+	return Public_data.print_site_graph([agent]);
+}
+
 /** Flow along bonds is dashed. */
 function flow_graph(
 	handler: Handler.t,
@@ -116,16 +121,10 @@ function flow_graph(
 	return {
 		nodes: [...sites]
 			.sort((a, b) => a - b)
-			.map((site) => {
-				const type = handler.sites[site].agent_type;
-				const agent = Site_graphs.agent(handler, type, [
-					[site, Site_graphs.anything],
-				]);
-				return {
-					id: id(site),
-					directives: { label: Public_data.print_site_graph([agent]) },
-				};
-			}),
+			.map((site) => ({
+				id: id(site),
+				directives: { label: print_sites(handler, [site]) },
+			})),
 		edges: edges.map(({ from, to, directives }) => ({
 			source: id(from),
 			target: id(to),

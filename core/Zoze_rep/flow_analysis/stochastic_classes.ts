@@ -45,6 +45,15 @@ export function stochastic_classes({
 	);
 }
 
+/** The sites of each class that has more than one. */
+export function groups(classes: t): readonly (readonly number[])[] {
+	const by_first = new Map<number, number[]>();
+	for (const partition of classes.values())
+		for (const [site, first] of partition)
+			List_util.add_to_group(by_first, first, site);
+	return [...by_first.values()].filter((sites) => sites.length > 1);
+}
+
 /** For each site, its place in the type and the name of the first one that it belongs to. */
 export function print(
 	{ agents, sites }: Cctolva_sig.complex["handler"],

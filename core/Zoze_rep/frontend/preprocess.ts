@@ -11,8 +11,9 @@ import * as Prepreprocess from "./prepreprocess.ts";
 export function complex(
 	context: Exception.context,
 	compil: Ast.parsing_compil,
+	syntax_version: Ast.syntax_version = "V4",
 ): Cctolva_sig.complex {
-	const rules = Prepreprocess.rules(compil);
+	const rules = Prepreprocess.rules(compil, syntax_version);
 	const initial = Prepreprocess.initial_mixtures(compil);
 	const handler = List_tokens.scan(context, compil.signatures, [
 		...rules.map(({ mixture }) => mixture),
