@@ -145,7 +145,7 @@ test("a refused pattern leaves nothing behind", () => {
 				new_link(work, a, 0, a, 1);
 				finish_new(work);
 			},
-			"Agent B (2) is not linked",
+			"Agent A (1) is not linked",
 		],
 	];
 	for (const [refused, message] of refusals)

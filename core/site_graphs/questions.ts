@@ -46,6 +46,16 @@ const leads_to = 5;
 /** agent, another agent */
 const is_another = 6;
 
+// Counters may be a thousand units long, with a pattern for each length. So their
+// units are counted once, and the number is kept among the agents.
+
+/** unit, the site that leads on, where the number is kept, the most that is asked for */
+const count_units = 7;
+
+/** where the number is kept, number */
+const is_number = 8;
+const is_at_least = 9;
+
 /** Runs a program from an agent whose site has changed, and its partner there. */
 export function answer(
 	{ code, met }: programs,
@@ -103,6 +113,23 @@ export function answer(
 			case is_another:
 				at = met[code[at + 1]] === met[code[at + 2]] ? code[at + 3] : at + 4;
 				break;
+			case count_units: {
+				const site = code[at + 2];
+				const most = code[at + 4];
+				let unit = met[code[at + 1]];
+				let units = 0;
+				for (; unit >= 0 && units < most; units++)
+					unit = Edges.partner(edges, unit, site);
+				met[code[at + 3]] = units;
+				at += 6;
+				break;
+			}
+			case is_number:
+				at = met[code[at + 1]] === code[at + 2] ? at + 4 : code[at + 3];
+				break;
+			case is_at_least:
+				at = met[code[at + 1]] >= code[at + 2] ? at + 4 : code[at + 3];
+				break;
 			default:
 				return;
 		}
@@ -134,10 +161,10 @@ export function report(found: found, pattern: number, root: number): void {
 
 export type question = {
 	/** The instruction without the place where to go on. */
-	readonly code: readonly number[];
+	readonly code: number[];
 	/** The agents that have to be met before. */
 	readonly about: readonly number[];
-	/** The agent to which it leads, or -1. */
+	/** The agent to which it leads, or the number that it keeps as one; or -1. */
 	readonly meets: number;
 };
 
@@ -161,9 +188,13 @@ function ask(
 	const text = code.join(" ");
 	const known = asked.questions.get(text);
 	if (known !== undefined) return known;
-	const leads_on = code[0] === leads_to;
+	const leads_on = code[0] === leads_to || code[0] === count_units;
 	const meets = leads_on ? asked.agents.length : -1;
-	const question = { code: leads_on ? [...code, meets] : code, about, meets };
+	const question = {
+		code: leads_on ? [...code, meets] : [...code],
+		about,
+		meets,
+	};
 	asked.questions.set(text, question);
 	if (leads_on) asked.agents.push(question);
 	return question;
@@ -207,6 +238,22 @@ export const who_is_bound = (
 	partner_type: number,
 ): question =>
 	ask(asked, [leads_to, agent, site, partner_site, partner_type], [agent]);
+
+/** Whether so many units follow one another, the first one included, or more. */
+export function whether_long(
+	asked: asked,
+	first: number,
+	site: number,
+	units: number,
+	is_exact: boolean,
+): readonly question[] {
+	const count = ask(asked, [count_units, first, site], [first]);
+	const [, , , , most = 0] = count.code;
+	count.code[4] = Math.max(most, units + 1);
+	const { meets } = count;
+	const kind = is_exact ? is_number : is_at_least;
+	return [count, ask(asked, [kind, meets, units], [meets])];
+}
 
 type roots = readonly (readonly [pattern: number, agent: number])[];
 
@@ -284,10 +331,6 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 	const pending = [goals.map((goal) => begin(goal, asked, root))];
 	for (const searches of pending) {
 		if (searches.length === 0) continue;
-		if (searches.length === 1) {
-			arrange_rest(searches[0]);
-			continue;
-		}
 		const [{ place }] = searches;
 		const reached = searches.filter(({ open }) => open.length === 0);
 		place.roots = reached.flatMap(({ roots }) => roots);
@@ -308,7 +351,7 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 					question = other;
 					most = left;
 				}
-			if (question === undefined) break;
+			if (question === undefined || most === 1) break;
 			const next: tree = { question, roots: [], next: [] };
 			place.next.push(next);
 			const chosen = (asking.get(question)?.searches ?? []).filter(
@@ -324,6 +367,9 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 			}
 			pending.push(chosen);
 		}
+		for (const search of searches)
+			if (search.place === place && search.open.length > 0)
+				arrange_rest(search);
 	}
 	return root;
 }
