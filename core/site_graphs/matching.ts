@@ -185,7 +185,7 @@ function goals_from(
 			if (seen.has(way)) continue;
 			seen.add(way);
 			const { content } = Pattern_env.get(env, dst);
-			const more = ask(env.signatures, asked, nav, agents, (known) =>
+			const more = ask(env, asked, nav, agents, (known) =>
 				Pattern.sites_of(content, nodes[known]),
 			);
 			pending.push({
@@ -215,13 +215,13 @@ type chain = {
 	/** The node of the last one, and how many there are. */
 	last: number;
 	units: number;
-	/** Nothing is asked yet about those that the walk has added. */
+	/** More of them may follow, and no question tells their number yet. */
 	is_open: boolean;
 };
 
 /** The questions that a walk asks, and the agents that are known after it. */
 function ask(
-	signatures: Signature.s,
+	env: Pattern_env.t,
 	asked: Questions.asked,
 	walk: Navigation.t,
 	known: readonly numbered[],
@@ -254,14 +254,14 @@ function ask(
 	}
 	const agent_at = ({ source }: Navigation.port): number =>
 		agents.get(Navigation.id_of(source))?.agent ?? 0;
-	const [, next_unit = -1] = signatures.counter_agent_info?.ports ?? [];
+	const [, next_unit = -1] = env.signatures.counter_agent_info?.ports ?? [];
 	const chain_at = ({ source, site }: Navigation.port): chain | undefined => {
 		if (site !== next_unit) return undefined;
 		const last = Navigation.id_of(source);
 		const known = chains.find((chain) => chain.last === last);
 		if (known !== undefined) return known;
 		const first = agents.get(last);
-		if (!first || !Signature.is_counter_agent(signatures, first.type))
+		if (!first || !Signature.is_counter_agent(env.signatures, first.type))
 			return undefined;
 		const chain = { first, last, units: 1, is_open: true };
 		chains.push(chain);
@@ -306,7 +306,10 @@ function ask(
 		else {
 			const { id: node, type } = arrow.port.source.agent;
 			const by = arrow.port.site;
-			const who = Questions.who_is_bound(asked, agent, site, by, type);
+			const from = agents.get(Navigation.id_of(port.source))?.type ?? type;
+			const who = has_one_partner(env, from, site)
+				? Questions.whoever_is_bound(asked, agent, site)
+				: Questions.who_is_bound(asked, agent, site, by, type);
 			questions.push(who);
 			// One that was reached by the same site, or is free there, shows something
 			// else at this site, and the questions for that tell the two apart.
@@ -328,6 +331,21 @@ function ask(
 		if (units > 1) agents.set(node, { ...first, node, units });
 	}
 	return { questions, agents: [...agents.values()] };
+}
+
+/**
+ * Whether a site only ever binds one site of one type. Each bond that there can be has
+ * a pattern that says just this.
+ */
+function has_one_partner(
+	{ elementaries }: Pattern_env.t,
+	type: number,
+	site: number,
+): boolean {
+	const patterns = elementaries[type][site];
+	const is_bond = ([{ arrow }]: Pattern_env.elementary) =>
+		arrow.kind === "ToNode";
+	return patterns.findIndex(is_bond) === patterns.findLastIndex(is_bond);
 }
 
 /** No program begins with more. */
