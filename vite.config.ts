@@ -16,23 +16,24 @@ const program = (name: string, source: string): EnvironmentOptions => ({
 });
 
 /** Goes into the pages that programs write, so it is built before them. */
-const script_of_pages: EnvironmentOptions = {
+const script_of_pages = (name: string): EnvironmentOptions => ({
 	consumer: "client",
 	build: {
 		outDir: "build",
 		emptyOutDir: false,
 		rollupOptions: {
-			input: { flux_page: "gui/flux_page.tsx" },
+			input: { [name]: `gui/${name}.tsx` },
 			output: { entryFileNames: "[name].js", format: "iife" },
 		},
 	},
-};
+});
 
 /** One build makes the page with its workers, and the programs that people start. */
 export default defineConfig({
 	builder: {},
 	environments: {
-		pages: script_of_pages,
+		flux_page: script_of_pages("flux_page"),
+		contact_map_page: script_of_pages("contact_map_page"),
 		// The page comes from the disk, so it may as well come in one piece.
 		client: {
 			build: {
@@ -44,6 +45,7 @@ export default defineConfig({
 		window: program("window", "app/window.ts"),
 		simulate: program("simulate", "app/simulate.ts"),
 		stories: program("stories", "app/stories.ts"),
+		analyse: program("analyse", "app/analyse.ts"),
 		duvovSwitchman: program("duvovSwitchman", "app/duvovSwitchman.ts"),
 		vezova: program("vezova", "app/vezova.ts"),
 		bench: program("bench", "bench/main.ts"),

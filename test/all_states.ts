@@ -400,26 +400,15 @@ function key(state: state): string {
 
 // Steps
 
-/** Which of the steps happen to some agent, and have others behind them that lead back. */
-export function returns(
-	compil: Ast.parsing_compil,
-	told: readonly Public_data.separating_transition[],
-): { readonly returning: readonly string[]; readonly happened: number } {
-	const successors = new Map<string, Set<string>>();
-	const seen = new Set<string>();
-	const candidates: [from: string, to: string, step: string][] = [];
-	const fits = (agent: string, pattern: string) => {
-		const [name, sites] = pattern.slice(0, -1).split("(");
-		const parts = sites
-			.split(", ")
-			.flatMap((site) =>
-				site.replace(/^(\w+)(\{\w+\})(\[)/, "$1$2, $1$3").split(", "),
-			);
-		return (
-			agent.startsWith(`${name} `) &&
-			parts.every((part) => agent.includes(` ${part} `))
-		);
-	};
+/** What an event makes of one agent, told like `A x{u} y[.] `. */
+export type agent_step = {
+	readonly rule: number;
+	readonly from: string;
+	readonly to: string;
+};
+
+export function agent_steps(compil: Ast.parsing_compil): readonly agent_step[] {
+	const steps = new Map<string, agent_step>();
 	explore(
 		compil,
 		() => {},
@@ -433,19 +422,45 @@ export function returns(
 					const sites = sites_of_agent(compil, state, place);
 					return `${state[place].type} ${sites.join(" ")} `;
 				});
-				if (from === to) return;
-				successors.set(from, (successors.get(from) ?? new Set()).add(to));
-				const key = `${rule} ${from} ${to}`;
-				if (seen.has(key)) return;
-				seen.add(key);
-				for (const [{ rule_id }, steps] of told)
-					if (rule_id === rule)
-						for (const step of steps)
-							if (fits(from, step[0]) && fits(to, step[1]))
-								candidates.push([from, to, `${rule}: ${step.join()}`]);
+				if (from !== to) steps.set(`${rule} ${from} ${to}`, { rule, from, to });
 			});
 		},
 	);
+	return [...steps.values()];
+}
+
+/** The parts of `x{u}[.], y{p}` */
+export const parts = (sites: string): readonly string[] =>
+	sites
+		.split(", ")
+		.flatMap((site) =>
+			site.replace(/^(\w+)(\{[\w#]+\})(\[)/, "$1$2, $1$3").split(", "),
+		);
+
+/** Whether an agent of a step is one like `A(x{u}, y[.])`. */
+export function agent_fits(agent: string, pattern: string): boolean {
+	const [name, sites] = pattern.slice(0, -1).split("(");
+	return (
+		agent.startsWith(`${name} `) &&
+		(sites === "" || parts(sites).every((part) => agent.includes(` ${part} `)))
+	);
+}
+
+/** Which of the steps happen to some agent, and have others behind them that lead back. */
+export function returns(
+	compil: Ast.parsing_compil,
+	told: readonly Public_data.separating_transition[],
+): { readonly returning: readonly string[]; readonly happened: number } {
+	const successors = new Map<string, Set<string>>();
+	const candidates: [from: string, to: string, step: string][] = [];
+	for (const { rule, from, to } of agent_steps(compil)) {
+		successors.set(from, (successors.get(from) ?? new Set()).add(to));
+		for (const [{ rule_id }, steps] of told)
+			if (rule_id === rule)
+				for (const step of steps)
+					if (agent_fits(from, step[0]) && agent_fits(to, step[1]))
+						candidates.push([from, to, `${rule}: ${step.join()}`]);
+	}
 	const returning = candidates.flatMap(([from, to, step]) => {
 		const reached = new Set([to]);
 		for (const one of reached)

@@ -3,8 +3,17 @@ import * as Public_data from "../core/api/public_data.ts";
 import * as Json from "../core/dataStructures/json.ts";
 import * as Ast_json from "../core/grammar/ast_json.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
+import * as Export from "../core/Zoze_rep/export/export.ts";
 import * as Requests from "../core/Zoze_rep/export/requests.ts";
+import type * as Settings from "../core/Zoze_rep/reachability_analysis/settings.ts";
 import { compile } from "./compile.ts";
+
+/** All that it knows of a model that compiles, for whoever asks it without requests. */
+export function analysed(text: string, settings?: Settings.t): Export.t {
+	compile(text);
+	const { ast } = Model_text.read([{ name: "model", text }]);
+	return Export.create(() => ast, settings);
+}
 
 /** Answers what is asked about this model; an error is thrown. */
 export function analyser(text: string): Public_data.results {

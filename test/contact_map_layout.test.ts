@@ -105,6 +105,16 @@ test.each([
 	for (const { path } of layout.bonds) expect(is_inside(path)).toBe(true);
 });
 
+test("beside a ring of many, a name of 14 letters is written whole", () => {
+	const [first, ...others] = ring(8, 3);
+	const name = "Phosphatase-2A";
+	const { arcs } = Contact_map_layout.make(
+		[{ ...first, name }, ...others],
+		sheet,
+	);
+	expect(arcs[0].text.text).toBe(name);
+});
+
 test("the states of neighbouring sites can all be read", () => {
 	const many = ring(60, 4).map(({ name, sites }) => ({
 		name,

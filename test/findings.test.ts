@@ -56,6 +56,27 @@ test("what never happens is marked once at its place, if the person wants it", a
 		]);
 });
 
+test("who writes the rules first is told what they name, until something is there", async () => {
+	const { project, write, State_analysis } = await open_model();
+	const chain = "%agent: A(l, r)\nA(l[./1]), A(r[./1]) @ 1\n";
+	const { polymer_view, contact_map, polymers } = project;
+	polymer_view.value = { ...polymer_view.value, accuracy_scc: "low" };
+	State_analysis.follow_contact_map(project);
+	State_analysis.follow_polymers(project);
+	const found = () =>
+		[contact_map.value, polymers.value].map(({ answer, is_awaited }) =>
+			answer?.kind === "Ok" && !is_awaited ? answer.value.map.flat().length : 0,
+		);
+	for (const start of ["", "%init: 1 A()\n"]) {
+		await write(chain + start);
+		await expect.poll(found).toEqual([1, 2]);
+		const { answer } = contact_map.value;
+		expect(answer).toMatchObject({
+			value: { accuracy: start === "" ? "low" : "medium" },
+		});
+	}
+});
+
 test("marks are about the present text", async () => {
 	const { write, marks } = await open_model();
 	await write(model);
@@ -100,7 +121,7 @@ test("constraints are sentences, and clicks on one lead from rule to rule", asyn
 	await text.fill(model);
 	await page.getByRole("tab", { name: "Constraints" }).click();
 	const sentence = page
-		.getByRole("region", { name: "States of sites" })
+		.getByRole("region", { name: "Sites that never have some of their states" })
 		.getByRole("button")
 		.filter({ hasText: "Whenever A(x), then A(x{u}) or A(x{p})" });
 	for (const rule of ["'on'", "'off'", "A(x{p}, y[.])", "'ion'", "'on'"]) {
@@ -114,4 +135,19 @@ test("constraints are sentences, and clicks on one lead from rule to rule", asyn
 	await text.fill(`${model}%init: 1 Nobody()\n`);
 	await page.getByText("From the last model without mistakes").waitFor();
 	expect(await sentence.isVisible()).toBe(true);
+});
+
+test("of hundreds of constraints, the first are there at once and the others on request", async () => {
+	const page = await open();
+	const sites = Array.from({ length: 300 }, (_, i) => `x${i}{u}`).join();
+	await page
+		.getByRole("textbox", { name: "binding.duvov" })
+		.fill(`%agent: Many(${sites})\n%init: 1 Many()\n`);
+	await page.getByRole("tab", { name: "Constraints" }).click();
+	const more = page.getByRole("button", { name: "Show more of the other 100" });
+	await more.press("Enter");
+	await page.getByText("Whenever Many(x99)").waitFor();
+	expect(await more.count()).toBe(0);
+	await page.keyboard.press("Tab");
+	expect(await page.locator(":focus").innerText()).toContain("Many(x279)");
 });

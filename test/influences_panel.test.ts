@@ -53,7 +53,7 @@ test("what the cursor stands on is looked at, wherever it moves in the model", a
 	State_file.cursor_activity(file, { line: 4, chr: 3 });
 	await expect.poll(helped).toEqual(["bind"]);
 	State_file.cursor_activity(file, { line: 1, chr: 0 });
-	expect(origin()).toBe(undefined);
+	expect([origin(), helped()]).toEqual([undefined, undefined]);
 
 	State_file.cursor_activity(file, { line: 5, chr: 3 });
 	await expect.poll(helped).toEqual(["marked"]);
@@ -65,6 +65,16 @@ test("what the cursor stands on is looked at, wherever it moves in the model", a
 	await expect.poll(() => project.nodes.value.is_awaited).toBe(false);
 	expect(origin()).toBe("mark");
 	await expect.poll(helped).toEqual(["marked"]);
+	const renamed = mark.replace("mark", "label");
+	for (const [text, expected] of [
+		[declared + marked + renamed + bind, "label"],
+		[declared + marked + bind, undefined],
+		[declared + marked + mark + bind, "mark"],
+	] as const) {
+		await write(text);
+		await expect.poll(() => project.nodes.value.is_awaited).toBe(false);
+		expect(origin()).toBe(expected);
+	}
 });
 
 test("one comes to every rule and back to the first, though two do the same", async () => {

@@ -23,8 +23,11 @@ function desk(files: { readonly [name: string]: string } = {}) {
 			env = {} as NodeJS.ProcessEnv,
 		} = {},
 	) => {
-		const simulate = `"${process.execPath}" "${resolve("build/simulate.js")}"`;
-		const program = spawn("sh", ["-c", line.replace("simulate", simulate)], {
+		const command = line.replace(
+			/(simulate|analyse)(?= )/,
+			(name) => `"${process.execPath}" "${resolve(`build/${name}.js`)}"`,
+		);
+		const program = spawn("sh", ["-c", command], {
 			cwd: here,
 			env: { ...process.env, ...env },
 		});
@@ -202,6 +205,17 @@ test("a table on the standard output is alone there, and ends with its reader", 
 	expect(read("words")).toContain("The run was interrupted");
 });
 
+test("a graph on the standard output is alone there, too", async () => {
+	const { type, list } = desk({ "a b.duvov": Models.catalyst });
+	const line =
+		"analyse 'a b.duvov' -format dot -d 'c d' --output-contact-map /dev/stdout";
+	const { status, text, errors } = await type(`${line} | cat`);
+	expect(status).toBe(0);
+	expect(text).toMatch(/^# This .*\ngraph contact_map \{.*\}\n$/s);
+	expect(errors).toContain("c d/influence.dot has the influence map.");
+	expect(list()).toEqual(["a b.duvov", "binding.duvov", "c d"]);
+});
+
 test("a run whose words nobody reads leaves its files", async () => {
 	const { type, read } = desk();
 	await type("simulate binding.duvov -l 3 -p 1 | true");
@@ -224,4 +238,9 @@ test("names mean files where the user is, whoever has started the program", asyn
 	);
 	expect(status).toBe(2);
 	expect(errors).toMatch(/^npm has kept -l and -seed for itself.* "--"/);
+	const flow = "--compute-ODE-flow-of-information";
+	const kept = await type(`cd "${resolve()}" && analyse binding.duvov`, {
+		env: { ...ours, npm_config_compute_ode_flow_of_information: "true" },
+	});
+	expect(kept.errors).toContain(`npm has kept ${flow} for itself`);
 });

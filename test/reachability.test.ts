@@ -1,8 +1,10 @@
 /** What the analyser says can never happen, and that it is right. */
 import { expect, test } from "vitest";
 import * as Public_data from "../core/api/public_data.ts";
+import * as Export from "../core/Zoze_rep/export/export.ts";
+import * as Settings from "../core/Zoze_rep/reachability_analysis/settings.ts";
 import * as All_states from "./all_states.ts";
-import { analyser } from "./analyser.ts";
+import { analysed, analyser } from "./analyser.ts";
 import { small_models } from "./small_models.ts";
 
 const names = (labelled: readonly { readonly label: string }[]) =>
@@ -218,8 +220,8 @@ test("constraints say in few words how sites depend on each other", () => {
 			%agent: D(t)
 			B(y{u/p}) @ 1
 			%init: 1 B(), C(r[.])`,
-			"States of sites",
-			["B(s) => B(s{u})", "B(y) => B(y{u}) v B(y{p})", "C(r) => C(r[.])"],
+			"Sites that never have some of their states",
+			["B(s) => B(s{u})", "C(r) => C(r[.])"],
 		],
 	];
 	for (const [model, group, lines] of cases) {
@@ -255,6 +257,111 @@ test("what happens in some state is never said to be impossible", () => {
 		]).toEqual([text, [], [], []]);
 	}
 	expect(tried).toBeGreaterThan(100);
+});
+
+const { whole } = Settings;
+
+const settings: readonly Settings.t[] = [
+	whole,
+	{ ...whole, views: false },
+	{ ...whole, double_bonds: false },
+	{ ...whole, sites_across_bonds: false },
+	{ ...whole, contact_map: "static" },
+	{ ...whole, counters: "non-rel" },
+	{ ...whole, counters: "oct" },
+];
+
+test("an analysis that looks at less claims less, and is right as well", () => {
+	const found = settings.map(() => 0);
+	for (const { text, ast } of small_models(100)) {
+		const analyses = settings.map((settings) => {
+			const { results } = Export.create(() => ast, settings);
+			return {
+				dead: results.get_dead_rules().map(({ rule_id }) => rule_id),
+				lemmas: results
+					.get_constraints_list()
+					.flatMap(({ refinements_list }) => refinements_list),
+			};
+		});
+		const broken = new Set<Public_data.lemma>();
+		const { applied } = All_states.explore(ast, (state) => {
+			for (const { lemmas } of analyses)
+				for (const lemma of lemmas)
+					if (!All_states.holds(lemma, state)) broken.add(lemma);
+		});
+		const wrong = analyses.map(({ dead }) =>
+			dead.filter(
+				(rule) => applied.has(rule) || !analyses[0].dead.includes(rule),
+			),
+		);
+		analyses.forEach(({ dead }, i) => {
+			found[i] += dead.length;
+		});
+		expect([text, wrong, [...broken].map(print)]).toEqual([
+			text,
+			settings.map(() => []),
+			[],
+		]);
+	}
+	expect(Math.min(...found)).toBeGreaterThan(100);
+});
+
+test("each setting has a rule that only it finds dead", () => {
+	const across = `%agent: K(s, a{r g})
+		%agent: S(k, x{r g})
+		'rr' K(s[./1], a{r}), S(k[./1], x{r}) @ 1
+		'gg' K(s[./1], a{g}), S(k[./1], x{g}) @ 1
+		'mix' K(s[1], a{r}), S(k[1], x{g}) @ 1
+		%init: 1 K(a{r}), K(a{g}), S(x{r}), S(x{g})`;
+	const parallel = `%agent: A(x, y)
+		%agent: B(x, y)
+		'both' A(x[./1], y[./2]), B(x[./1], y[./2]) @ 1
+		'cross' A(x[1], y[2]), B(x[1]), B(y[2]) @ 1
+		%init: 1 A(), B()`;
+	const views = `%agent: A(x{u p}, y{u p})
+		'x' A(x{u/p}, y{u}) @ 1
+		'y' A(x{u}, y{u/p}) @ 1
+		'xy' A(x{p}, y{p}) @ 1
+		%init: 1 A()`;
+	const itself = `%agent: A(x, y)
+		'other' A(x[./1]), A(y[./1]) @ 1
+		'own' A(x[1], y[1]) @ 1
+		%init: 1 A()`;
+	const counters = `%agent: A(c{=0/+=5:3}, d{=0/+=5})
+		A(c{+=-1}, d{+=1}) @ 1
+		A(c{+=1}, d{+=-1}) @ 1
+		'two' A(c{=1}, d{=1}) @ 1
+		%init: 1 A()`;
+	const marks = `%agent: A(x{u p}, y{u p}, c{=0/+=5})
+		A(x{u/p}, c{+=1}) @ 1
+		A(y{u/p}, c{+=1}) @ 1
+		'three' A(c{=3}) @ 1
+		%init: 1 A()`;
+	const cases: readonly (readonly [
+		model: string,
+		settings: Settings.t,
+		dead: string,
+	])[] = [
+		[across, whole, "mix"],
+		[across, { ...whole, sites_across_bonds: false }, ""],
+		[parallel, whole, "cross"],
+		[parallel, { ...whole, double_bonds: false }, ""],
+		[views, whole, "xy"],
+		[views, { ...whole, views: false }, ""],
+		[itself, whole, "own"],
+		[itself, { ...whole, contact_map: "static" }, ""],
+		[counters, whole, "two"],
+		[counters, { ...whole, counters: "oct" }, "two"],
+		[counters, { ...whole, counters: "non-rel" }, ""],
+		// An octagon knows two numbers at a time.
+		[marks, whole, "three"],
+		[marks, { ...whole, counters: "oct" }, ""],
+	];
+	for (const [model, settings, expected] of cases) {
+		const { results } = analysed(model, settings);
+		const dead = names(results.get_dead_rules());
+		expect([model, settings, dead]).toEqual([model, settings, expected]);
+	}
 });
 
 test("steps that nothing leads back from", () => {

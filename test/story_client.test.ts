@@ -135,7 +135,7 @@ test("a graph can be drawn by other programs", () => {
 	Graph_loggers.print_dot(graph, "story", ["seen once"], (more) => {
 		text += more;
 	});
-	expect(text).toBe(`// seen once
+	expect(text).toBe(`# seen once
 digraph "story" {
 	"1" [label="A \\"b\\" \\\\", shape="house", style="filled", fillcolor="#98fb98"];
 	"2";

@@ -46,3 +46,48 @@ test("each event stands below those that had to come before it, and edges lead f
 	expect(down).toBeLessThan(0);
 	expect(layout.edges[2].linestyle).toBe("dotted");
 });
+
+test("a long text is there whole, in lines inside of its box", () => {
+	const states = ["calm", "tense"].map(
+		(form) =>
+			`Messenger(dock[tail.Receptor], form{${form}}, ${"x".repeat(50)})`,
+	);
+	const graph: Graph_loggers_sig.graph = {
+		nodes: states.map((id) => ({ id, directives: {} })),
+		edges: [],
+	};
+	const boxes = Story_layout.boxes(graph, sheet);
+	const layout = Story_layout.make(graph, boxes, Layers.make(boxes), sheet);
+	layout.events.forEach(({ lines, width, height }, i) => {
+		expect(lines.map(({ text }) => text).join(" ")).toBe(states[i]);
+		expect(lines.length).toBe(3);
+		for (const { y, text } of lines) {
+			expect(sheet.width_of(text)).toBeLessThan(width);
+			expect(Math.abs(y) + sheet.em / 2).toBeLessThan(height / 2);
+		}
+	});
+});
+
+test("an edge that comes back to its node goes round beside it, and has its text there", () => {
+	const graph: Graph_loggers_sig.graph = {
+		nodes: [
+			{ id: "a", directives: {} },
+			{ id: "b", directives: {} },
+		],
+		edges: [
+			{ source: "a", target: "a", directives: { label: "again" } },
+			{ source: "a", target: "b", directives: { label: "on" } },
+		],
+	};
+	const boxes = Story_layout.boxes(graph, sheet);
+	const layout = Story_layout.make(graph, boxes, Layers.make(boxes), sheet);
+	const [a, b] = layout.events;
+	const [again, on] = layout.edges;
+	const right = a.x + a.width / 2;
+	const across = numbers(again.path).filter((_, i) => i % 2 === 0);
+	expect(Math.min(...across)).toBeGreaterThanOrEqual(right - 0.1);
+	expect(again.lines).toMatchObject([{ text: "again" }]);
+	expect(again.lines[0].x).toBeGreaterThan(right);
+	expect(on.lines[0].y).toBeGreaterThan(a.y);
+	expect(on.lines[0].y).toBeLessThan(b.y);
+});

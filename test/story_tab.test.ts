@@ -164,7 +164,7 @@ test("a large story is drawn only if somebody asks, but can be saved", async () 
 	await expect.poll(() => requests.at(-1)).toBe('["GRAPH",0]');
 	await say({ kind: "Graph", id: 0, graph: chain(["mark"]) });
 	const text = await readFile(await (await saving).path());
-	expect(text.toString()).toMatch(/^\/\/ 4000 events.*"mark".*"1" -> "2"/s);
+	expect(text.toString()).toMatch(/^# 4000 events.*"mark".*"1" -> "2"/s);
 	await button("Draw it anyway").click();
 	await drawing().getByRole("button", { name: "mark" }).waitFor();
 });

@@ -76,24 +76,29 @@ export function terminal(
 			screen.progress = [20, 40, 80].map(line);
 		},
 	};
-	/** Types the words after `npm run simulate --`. */
-	const simulate = async (line: string): Promise<number> => {
+	/** Types the words behind the name of a program. */
+	const start = async (
+		command: typeof Rorid.command,
+		line: string,
+	): Promise<number> => {
 		screen.text = "";
 		screen.errors = "";
 		pauses = 0;
 		try {
-			await Rorid.command(host, line.split(" "));
+			await command(host, line.split(" "));
 			return 0;
 		} catch (error) {
 			if (error instanceof Failure.Exit) return error.status;
 			throw error;
 		}
 	};
+	/** What follows `npm run simulate --`. */
+	const simulate = (line: string) => start(Rorid.command, line);
 	/** The rows of a plot, the header first. */
 	const table = (name = "data.csv"): string[][] =>
 		read_file(name)
 			.trimEnd()
 			.split("\n")
 			.map((row) => row.split(","));
-	return { host, disk, screen, simulate, table };
+	return { host, disk, screen, start, simulate, table };
 }

@@ -7,8 +7,8 @@ import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
+import * as Graph_page from "../drawing/graph_page.ts";
 import * as Story_layout from "../drawing/story_layout.ts";
-import * as Story_page from "../drawing/story_page.ts";
 import * as Graph_loggers from "../logging/graph_loggers.ts";
 import type * as Configuration from "../terms/configuration.ts";
 import * as Model from "../terms/model.ts";
@@ -54,7 +54,7 @@ export function pretty_print(
 			);
 		if (format === "html" && story.size <= Story_layout.most_events)
 			write(number, ".html", (sink) =>
-				Story_page.print_html_story(Dag.print(graph), title, seen, sink),
+				Graph_page.print_html(Dag.print(graph), title, seen, sink),
 			);
 		else
 			write(number, ".dot", (sink) =>

@@ -100,11 +100,16 @@ function get_preprocessed_ast_from_cli_args(
  * The statements of all files, those of the first one first. What can't be read in
  * any of them is shown before the program ends.
  */
-function get_ast_from_list_of_files(
+export function get_ast_from_list_of_files(
 	{ host }: context,
 	syntax_version: Ast.syntax_version,
 	files: readonly string[],
 ): Ast.parsing_compil {
+	const twice = files.find((name, i) => files.indexOf(name) !== i);
+	if (twice !== undefined)
+		throw new Failure.Failure(
+			`${twice} is named twice, and has to be read once`,
+		);
 	let failure: Failure.Exit | undefined;
 	let compil = Ast.empty_compil;
 	for (const name of files.toReversed())

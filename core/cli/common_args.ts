@@ -36,13 +36,14 @@ export const defaults = (): t => ({ backtrace: false, debug_mode: false });
 export const options = (
 	host: Pick<Host.t, "print">,
 	common: t,
+	version = Version.version_msg,
 ): readonly Superarg.option[] => [
 	{
 		key: "--version",
 		kind: {
 			kind: "Switch",
 			set: () => {
-				host.print(`${Version.version_msg}\n`);
+				host.print(`${version}\n`);
 				throw new Failure.Exit(0);
 			},
 		},

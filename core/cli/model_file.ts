@@ -5,6 +5,7 @@ import type * as Host from "../dataStructures/host.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Ast from "../grammar/ast.ts";
 import * as Model_text from "../grammar/model_text.ts";
+import type * as Data from "../simulation/data.ts";
 
 /**
  * Puts the statements of a file in front of those that are there: of several files,
@@ -79,3 +80,11 @@ function excerpt(text: string, { from, to }: Loc.t): string {
 	const indentation = line.slice(0, from.chr).replace(/[^\t]/g, " ");
 	return `${line}\n${indentation}${"^".repeat(Math.max(end - from.chr, 1))}`;
 }
+
+/** Of all that a compiler reports, shows what its user should know. */
+export const show_warnings =
+	(host: Host.t): Data.outputs =>
+	(output) => {
+		if (output.kind === "Warning")
+			host.print_error(print_warning(host, output.range, output.message));
+	};

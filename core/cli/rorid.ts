@@ -1,9 +1,6 @@
 /** The simulator as a command: `npm run simulate -- examples/binding.duvov -l 100`. */
-import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
-import * as Host from "../dataStructures/host.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
-import * as Loc from "../dataStructures/loc.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import * as Counter from "../simulation/counter.ts";
 import type * as Data from "../simulation/data.ts";
@@ -11,6 +8,7 @@ import * as Pattern_env from "../site_graphs/pattern_env.ts";
 import type * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Cli_init from "./cli_init.ts";
+import * as Command from "./command.ts";
 import * as Common_args from "./common_args.ts";
 import * as Duvov_files from "./duvov_files.ts";
 import * as Model_file from "./model_file.ts";
@@ -19,9 +17,6 @@ import * as Rorid_args from "./rorid_args.ts";
 import * as Run from "./run.ts";
 import * as Run_cli_args from "./run_cli_args.ts";
 import * as Sim_package from "./sim_package.ts";
-import * as Superarg from "./superarg.ts";
-
-const title = "Simulates models: npm run simulate -- MODEL... [OPTION...]";
 
 /** Tells the stories that a model asks for, from the trace of its run. */
 export type tell_stories = (
@@ -31,66 +26,37 @@ export type tell_stories = (
 	asked: Configuration.parsed,
 ) => Promise<void>;
 
-/**
- * Does what the words of the command line say. Whoever wants a file on the standard
- * output gets nothing else there. `kept_by_npm` has the names of options that didn't get
- * through.
- */
-export async function command(
+/** Does what the words of the command line say. */
+export function command(
 	host: Run.terminal,
 	words: readonly string[],
 	kept_by_npm: readonly string[] = [],
 	tell_stories: tell_stories = async () => {},
 ): Promise<void> {
-	const terminal = words.includes(Host.standard_output)
-		? { ...host, print: host.print_error }
-		: host;
-	const common = Common_args.defaults();
 	const run = Run_cli_args.defaults();
 	const args = Rorid_args.defaults();
-	const options = [
-		...Run_cli_args.options(run),
-		...Rorid_args.options(args),
-		...Common_args.options(terminal, common),
-	];
-	try {
-		const lost = options.filter(({ key }) =>
-			kept_by_npm.includes(key.replace(/^-+/, "")),
-		);
-		if (lost.length > 0)
-			throw new Failure.Failure(
-				`npm has kept ${lost.map(({ key }) => key).join(" and ")} for itself. It hands on what stands behind "--": npm run simulate -- MODEL -l 100`,
-			);
-		run.model_files = Superarg.parse(terminal, title, options, words);
-		const unknown = run.model_files.find((word) => word.startsWith("-"));
-		if (unknown !== undefined)
-			throw new Failure.Failure(
-				`There is no option ${unknown}. --help shows those that there are`,
-			);
-		if (run.model_files.length === 0 && !args.package_to_load)
-			throw new Failure.Failure(
-				"There is no model to run. --help shows how to name one",
-			);
-		await simulate(terminal, run, args, common, tell_stories);
-	} catch (error) {
-		if (error instanceof Failure.Exit) throw error;
-		const mistakes = ExceptionDefn.all_of(error);
-		for (const one of mistakes)
-			terminal.print_error(explanation(terminal, one));
-		if (common.backtrace && error instanceof Error)
-			terminal.print_error(`${error.stack}\n`);
-		throw new Failure.Exit(ExceptionDefn.is_in_text(mistakes[0]) ? 3 : 2);
-	}
-}
-
-/** What went wrong, at its place in the model if it has one. */
-function explanation(host: Host.t, error: unknown): string {
-	if (ExceptionDefn.is_in_text(error) && !Loc.is_dummy(error.range))
-		return `\n${Model_file.print_error_in_file(host, error)}`;
-	const message = error instanceof Error ? error.message : String(error);
-	return ExceptionDefn.is_in_text(error) || error instanceof Failure.Failure
-		? `${message}\n`
-		: `The simulator itself is at fault: ${message}\n--backtrace shows where.\n`;
+	return Command.run(
+		host,
+		{
+			title: "Simulates models: npm run simulate -- MODEL... [OPTION...]",
+			example: "npm run simulate -- MODEL -l 100",
+			options: (terminal, common) => [
+				...Run_cli_args.options(run),
+				...Rorid_args.options(args),
+				...Common_args.options(terminal, common),
+			],
+			act: async (terminal, model_files, common) => {
+				run.model_files = model_files;
+				if (model_files.length === 0 && !args.package_to_load)
+					throw new Failure.Failure(
+						"There is no model to run. --help shows how to name one",
+					);
+				await simulate(terminal, run, args, common, tell_stories);
+			},
+		},
+		words,
+		kept_by_npm,
+	);
 }
 
 async function simulate(
@@ -186,10 +152,7 @@ function inputs_file(
 const compiler_outputs =
 	(terminal: Run.terminal, { show_rules }: Rorid_args.t): Data.outputs =>
 	(output) => {
-		if (output.kind === "Warning")
-			terminal.print_error(
-				Model_file.print_warning(terminal, output.range, output.message),
-			);
+		Model_file.show_warnings(terminal)(output);
 		if (output.kind !== "Log") return;
 		if (show_rules) terminal.print(`${output.text}\n`);
 		else terminal.show_progress?.(() => output.text);

@@ -166,11 +166,16 @@ export function print_help(
 		const visible = members.filter(({ level }) => is_shown(level));
 		if (visible.length === 0 || !is_shown(category.level ?? "Normal")) continue;
 		lines.push(category.name);
-		for (const { key, kind, help } of visible) {
+		const rows = visible.map(({ key, kind, help }) => {
 			const words = [key, ...(kind.kind === "Values" ? kind.names : [])];
-			const width = is_for_experts ? 18 : 15;
-			lines.push(`  ${words.join(" ").padEnd(width)}  ${help}`);
-		}
+			return [words.join(" "), help];
+		});
+		const width = Math.max(
+			is_for_experts ? 18 : 15,
+			...rows.map(([words]) => words.length),
+		);
+		for (const [words, help] of rows)
+			lines.push(`  ${words.padEnd(width)}  ${help}`);
 		count += visible.length;
 		if (is_for_experts) lines.push("");
 	}

@@ -48,3 +48,23 @@ export function graph_page(
 	core(sink);
 	sink("\n  </div>\n</body>\n</html>\n");
 }
+
+/** A page that a script makes of some JSON. */
+export const scripted_page = (
+	title: string,
+	print_json: (sink: Json.sink) => void,
+	script: string,
+	sink: Json.sink,
+): void =>
+	graph_page(
+		{
+			title,
+			core: (sink) => {
+				sink('<script type="application/json">');
+				// In a page, the text "</script>" would end the script wherever it stands.
+				print_json((text) => sink(text.replaceAll("<", "\\u003c")));
+				sink(`</script>\n<script>\n${script}\n</script>`);
+			},
+		},
+		sink,
+	);

@@ -3,8 +3,9 @@
  * inside, and a line for each bond. Lines between the same two kinds run side by side.
  */
 import * as D3_shape from "d3-shape";
+import * as Contact_map_scc from "../site_graphs/contact_map_scc.ts";
 import type * as User_graph from "../site_graphs/user_graph.ts";
-import * as Contact_map_scc from "../Zoze_rep/export/contact_map_scc.ts";
+import type * as Curve from "./curve.ts";
 import * as Label_places from "./label_places.ts";
 import * as Ring from "./ring.ts";
 import type * as Sheet from "./sheet.ts";
@@ -85,6 +86,8 @@ export type text = {
 	/** Puts it in its place, turned and in its size. */
 	readonly transform: string;
 	readonly anchor: "start" | "middle" | "end";
+	/** Where each letter begins and how it is turned, if they follow a circle. */
+	readonly letters?: readonly (Curve.point & { readonly turn: number })[];
 };
 
 export type arc = {
@@ -137,13 +140,13 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 	const radius_beside = (room: number): number =>
 		Math.max(4 * em, Math.min(height / 2 - em, width / 2 - room));
 	const largest = Math.min(radius_beside(em), 0.4 * width);
-	const are_inside = widths.every((width, i) =>
-		fits(width, places[i] * step, largest - em, em),
+	const are_inside = widths.every(
+		(width, i) => width + em / 2 < places[i] * step * (largest - em),
 	);
 	const radius = are_inside
 		? largest
 		: radius_beside(
-				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 6),
+				(Ring.distance + 1) * em + Math.min(Math.max(...widths), width / 5),
 			);
 	const inner = radius - (are_inside ? 2 : 1.2) * em;
 
@@ -154,12 +157,7 @@ export function make(agents: readonly agent[], sheet: Sheet.t): t {
 		.outerRadius(radius);
 	const names = are_inside
 		? agents.map(({ name }, i) =>
-				inside(
-					name,
-					sectors[i].middle,
-					(inner + radius) / 2,
-					widths[i] < 1.5 * em,
-				),
+				inside(name, sectors[i].middle, (inner + radius) / 2, sheet),
 			)
 		: beside(
 				agents.map(({ name }, i) => ({
@@ -225,32 +223,38 @@ const loop_width = 0.08;
 
 // Names of agents
 
-/** Whether a straight text of this width can stand in an arc. */
-const fits = (
-	width: number,
-	angle: number,
-	radius: number,
-	em: number,
-): boolean =>
-	width + em < angle * radius && width ** 2 / (8 * radius) < 0.3 * em;
-
-/** Along the arc and never upside down, or level if it is short enough. */
+/** Letter by letter along the arc and never upside down, or level if it is short enough. */
 function inside(
 	text: string,
 	angle: number,
 	radius: number,
-	is_short: boolean,
+	{ em, width_of }: Sheet.t,
 ): Omit<arc, "path"> {
-	const { x, y } = Ring.point(angle, radius);
-	const turn = is_short ? 0 : y > 0 ? angle + Math.PI : angle;
+	const is_left = angle > Math.PI;
+	const width = width_of(text);
+	const middle = Ring.point(angle, radius);
+	if (width < 1.5 * em) {
+		const transform = `translate(${middle.x} ${middle.y})`;
+		return {
+			text: { text, transform, anchor: "middle" },
+			leader: "",
+			is_left,
+		};
+	}
+	// Below, the letters stand with their feet outwards and go against the clock.
+	const side = middle.y > 0 ? -1 : 1;
+	const feet = radius - side * baseline * em;
+	let next = angle - (side * width) / 2 / radius;
+	const letters = [...text].map((letter) => {
+		const begin = next;
+		next += (side * width_of(letter)) / radius;
+		const upright = (begin + next) / 2 + (side < 0 ? Math.PI : 0);
+		return { ...Ring.point(begin, feet), turn: degrees(upright) };
+	});
 	return {
-		text: {
-			text,
-			transform: `translate(${x} ${y}) rotate(${degrees(turn)})`,
-			anchor: "middle",
-		},
+		text: { text, transform: "", anchor: "start", letters },
 		leader: "",
-		is_left: angle > Math.PI,
+		is_left,
 	};
 }
 
@@ -291,7 +295,7 @@ function site_names(
 	inner: number,
 	{ em, width_of }: Sheet.t,
 ) {
-	const longest = inner / 2.2;
+	const longest = inner / 1.7;
 	const edge = inner - em / 2;
 	const size_of_spokes = Math.min(1, (0.6 * step * inner) / em);
 	if (size_of_spokes < least_size)

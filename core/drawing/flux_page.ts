@@ -7,17 +7,9 @@ import * as Fluxmap from "../simulation/fluxmap.ts";
 
 /** Needs nothing but a browser. */
 export const print_html_din = (map: Fluxmap.t, sink: Json.sink): void =>
-	Pp_html.graph_page(
-		{
-			title: "Influences between rules",
-			core: (sink) => {
-				sink('<script type="application/json">');
-				// In a page, the text "</script>" would end the script wherever it stands.
-				JsonUtil.write(map, Fluxmap.codec, (text) =>
-					sink(text.replaceAll("<", "\\u003c")),
-				);
-				sink(`</script>\n<script>\n${script}\n</script>`);
-			},
-		},
+	Pp_html.scripted_page(
+		"Influences between rules",
+		(sink) => JsonUtil.write(map, Fluxmap.codec, sink),
+		script,
 		sink,
 	);

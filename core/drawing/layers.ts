@@ -5,13 +5,14 @@
 import { graphlib, layout } from "@dagrejs/dagre";
 import type * as Curve from "./curve.ts";
 
+type size = { readonly width: number; readonly height: number };
+
 export type graph = {
-	readonly boxes: readonly {
-		readonly width: number;
-		readonly height: number;
-	}[];
+	readonly boxes: readonly size[];
 	/** From one box to another, by their places in the list. */
 	readonly edges: readonly (readonly [from: number, to: number])[];
+	/** The room that each edge needs for its text. */
+	readonly texts: readonly size[];
 	/** Between neighbours. */
 	readonly distance: number;
 };
@@ -23,9 +24,11 @@ export type t = {
 	readonly boxes: readonly Curve.point[];
 	/** For each edge, what it has to pass between its two boxes. */
 	readonly edges: readonly (readonly Curve.point[])[];
+	/** The middle of the text of each edge. */
+	readonly texts: readonly Curve.point[];
 };
 
-export function make({ boxes, edges, distance }: graph): t {
+export function make({ boxes, edges, texts, distance }: graph): t {
 	const graph = new graphlib.Graph({ multigraph: true });
 	graph.setGraph({
 		nodesep: distance,
@@ -36,10 +39,15 @@ export function make({ boxes, edges, distance }: graph): t {
 		graph.setNode(String(i), { width, height });
 	});
 	edges.forEach(([from, to], i) => {
-		graph.setEdge(String(from), String(to), {}, String(i));
+		const { width, height } = texts[i];
+		const text = { width, height, labelpos: "c" };
+		graph.setEdge(String(from), String(to), text, String(i));
 	});
 	layout(graph);
 	const { width = 0, height = 0 } = graph.graph();
+	const laid_out = edges.map(([from, to], i) =>
+		graph.edge(String(from), String(to), String(i)),
+	);
 	return {
 		width,
 		height,
@@ -47,8 +55,16 @@ export function make({ boxes, edges, distance }: graph): t {
 			const { x, y } = graph.node(String(i));
 			return { x, y };
 		}),
-		edges: edges.map(([from, to], i) =>
-			graph.edge(String(from), String(to), String(i)).points.slice(1, -1),
-		),
+		edges: laid_out.map(({ x, points }, i) => {
+			const [from, to] = edges[i];
+			if (from !== to) return points.slice(1, -1);
+			// One that comes back to its box goes round the place of its text.
+			const { y, height } = graph.node(String(from));
+			return [
+				{ x, y: y - height / 2 },
+				{ x, y: y + height / 2 },
+			];
+		}),
+		texts: laid_out.map(({ x, y }) => ({ x, y })),
 	};
 }

@@ -1,4 +1,7 @@
-/** A story as a drawing: a shape for each event, below all that had to come before it. */
+/**
+ * A story as a drawing: a shape for each event, below all that had to come before it. Other
+ * graphs can be drawn in the same way.
+ */
 import { curveBasis, line } from "d3-shape";
 import type * as Story_client from "../api/story_client.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
@@ -6,7 +9,6 @@ import * as Pp from "../dataStructures/pp.ts";
 import type * as Graph_loggers_sig from "../logging/graph_loggers_sig.ts";
 import type * as Curve from "./curve.ts";
 import type * as Frame from "./frame.ts";
-import * as Label_places from "./label_places.ts";
 import type * as Layers from "./layers.ts";
 import type * as Sheet from "./sheet.ts";
 
@@ -37,8 +39,13 @@ export function title({ size, infos }: Story_client.story): string {
 
 // Sizes, in letters
 
-const longest_text = 18;
+const longest_line = 18;
+/** Of the text of an edge. */
+const most_letters = 100;
 const box_height = 2.2;
+/** By which a box is higher for each line but the first. */
+const more_height = 1.5;
+const line_height = 1.3;
 const distance = 1.8;
 const head_length = 0.65;
 const head_width = 0.55;
@@ -46,15 +53,48 @@ const head_width = 0.55;
 const text_of = ({ id, directives }: Graph_loggers_sig.node): string =>
 	directives.label ?? id;
 
-const shortened = (text: string, { em, width_of }: measure): string =>
-	Label_places.shortened(
-		text,
-		longest_text * em,
-		width_of,
-		Label_places.in_the_middle,
-	);
-
 type measure = Pick<Sheet.t, "em" | "width_of">;
+
+/**
+ * The text of a box is there whole, since any part of it may be what tells it from others. Long
+ * ones are broken at blanks.
+ */
+function lines_of(text: string, { em, width_of }: measure): readonly string[] {
+	const lines: string[] = [];
+	for (const word of text.split(" ")) {
+		const longer = `${lines.at(-1)} ${word}`;
+		if (lines.length > 0 && width_of(longer) <= longest_line * em)
+			lines[lines.length - 1] = longer;
+		else lines.push(word);
+	}
+	return lines;
+}
+
+/** None for an edge without a text. */
+const lines_of_edge = (
+	{ directives: { label = "" } }: Graph_loggers_sig.edge,
+	measure: measure,
+): readonly string[] =>
+	label === ""
+		? []
+		: lines_of(
+				label.length > most_letters
+					? `${label.slice(0, most_letters)}…`
+					: label,
+				measure,
+			);
+
+/** Below each other, with their middle at a place. */
+const written = (
+	lines: readonly string[],
+	{ x, y }: Curve.point,
+	{ em }: measure,
+): readonly Sheet.written[] =>
+	lines.map((text, line) => ({
+		x,
+		y: y + (0.35 + line_height * (line - (lines.length - 1) / 2)) * em,
+		text,
+	}));
 
 /** Whoever would prevent an event comes after it. */
 const leads_back = ({ directives }: Graph_loggers_sig.edge): boolean =>
@@ -71,15 +111,28 @@ export function boxes(
 	return {
 		boxes: nodes.map((node) => {
 			const { shape } = node.directives;
-			const text = width_of(shortened(text_of(node), measure));
-			const width = (shape === "ellipse" ? 1.2 : 1) * text + 1.5 * em;
-			return { width, height: shape === "circle" ? width : box_height * em };
+			if (shape === "invisible") return { width: em, height: em };
+			const lines = lines_of(text_of(node), measure);
+			const text = Math.max(...lines.map(width_of));
+			const round = lines.length === 1 ? 1.2 : 1.5;
+			const width = (shape === "ellipse" ? round : 1) * text + 1.5 * em;
+			const height = (box_height + more_height * (lines.length - 1)) * em;
+			return { width, height: shape === "circle" ? width : height };
 		}),
 		edges: edges.map((edge) =>
 			leads_back(edge)
 				? [place(edge.target), place(edge.source)]
 				: [place(edge.source), place(edge.target)],
 		),
+		texts: edges.map((edge) => {
+			const lines = lines_of_edge(edge, measure);
+			return lines.length === 0
+				? { width: 0, height: 0 }
+				: {
+						width: Math.max(...lines.map(width_of)) + em,
+						height: 1.4 * em * lines.length,
+					};
+		}),
 		distance: distance * em,
 	};
 }
@@ -90,9 +143,8 @@ export type event = Curve.point & {
 	/** Around its place. */
 	readonly outline: string;
 	readonly colour: Graph_loggers_sig.color;
-	readonly text: string;
-	/** The line that its letters stand on. */
-	readonly text_y: number;
+	/** Below each other, around its place. */
+	readonly lines: readonly Sheet.written[];
 	readonly full_text: string;
 	/** The texts of the events that it needed, without those that they needed. */
 	readonly causes: readonly string[];
@@ -103,6 +155,10 @@ export type edge = {
 	/** The outlines of its ends. */
 	readonly ends: string;
 	readonly linestyle: Graph_loggers_sig.linestyle;
+	readonly colour: Graph_loggers_sig.color | undefined;
+	/** Its middle is at their place. */
+	readonly lines: readonly Sheet.written[];
+	readonly full_text: string;
 };
 
 export type t = {
@@ -135,19 +191,19 @@ export function make(
 	return {
 		box: { x: -em, y: -em, width: width + 2 * em, height: height + 2 * em },
 		events: graph.nodes.map((node, i) => {
-			const { shape, fillcolor, color } = node.directives;
-			const text = text_of(node);
+			const { shape, fillcolor, color, contextual_help } = node.directives;
+			const is_visible = shape !== "invisible";
+			const text = is_visible ? text_of(node) : "";
 			const roof = boxes[i].height / 12;
+			const middle =
+				shape === "house" ? roof : shape === "invhouse" ? -roof : 0;
 			return {
 				...layers.boxes[i],
 				...boxes[i],
-				outline: polygon(outlines[i]),
+				outline: is_visible ? polygon(outlines[i]) : "",
 				colour: fillcolor ?? color ?? "white",
-				text: shortened(text, measure),
-				text_y:
-					0.35 * em +
-					(shape === "house" ? roof : shape === "invhouse" ? -roof : 0),
-				full_text: text,
+				lines: written(lines_of(text, measure), { x: 0, y: middle }, measure),
+				full_text: text + Pp.option(contextual_help, String, ": "),
 				causes: causes[i],
 			};
 		}),
@@ -176,6 +232,9 @@ export function make(
 				path: curve([tail.line_end, ...between, head.line_end]) ?? "",
 				ends: tail.outline + head.outline,
 				linestyle: directives.linestyle ?? "plain",
+				colour: directives.color,
+				lines: written(lines_of_edge(edge, measure), layers.texts[i], measure),
+				full_text: directives.contextual_help ?? directives.label ?? "",
 			};
 		}),
 	};

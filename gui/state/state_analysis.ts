@@ -9,6 +9,7 @@ import {
 	type Signal,
 	untracked,
 } from "@preact/signals";
+import * as Findings from "../../core/api/findings.ts";
 import type * as Manager from "../../core/api/manager.ts";
 import type * as Public_data from "../../core/api/public_data.ts";
 import * as Zado_dezira from "../../core/api/zado_dezira.ts";
@@ -54,7 +55,8 @@ async function ask<Value>(
 /**
  * Keeps the answer to a question for as long as somebody looks at it, until the function that
  * comes back is called. It is put again whenever a signal changes that `choose` reads. The last
- * answer stays until the next one is there, and while the text has mistakes.
+ * answer stays until the next one is there, and while the text has mistakes. It goes with its
+ * question: else it would be back for a moment with the next one.
  */
 export function follow<Value>(
 	project: Project.t,
@@ -64,8 +66,11 @@ export function follow<Value>(
 	const tasks = Latest.create();
 	return effect(() => {
 		const question = choose();
-		if (question === undefined) return;
 		const is_newest = Latest.begin(tasks);
+		if (question === undefined) {
+			finding.value = { answer: undefined, is_awaited: false };
+			return;
+		}
 		untracked(async () => {
 			finding.value = { ...finding.value, is_awaited: true };
 			const answer = await ask(project, question, is_newest);
@@ -78,13 +83,31 @@ export function follow<Value>(
 	});
 }
 
+/**
+ * Whoever writes the rules first, and last what there is at the start, would hear until then
+ * that nothing can happen. They get a less exact answer, about what the rules name.
+ */
+export async function accuracy_so_far(
+	manager: Manager.t,
+	chosen: Public_data.accuracy_level,
+	until_then: Public_data.accuracy_level,
+): Promise<Public_data.accuracy_level> {
+	if (chosen === "low" || chosen === until_then) return chosen;
+	const map = await manager.get_contact_map("medium");
+	return map.kind === "Ok" && is_empty(map.value) ? until_then : chosen;
+}
+
+const is_empty = ({ map }: Public_data.contact_map): boolean =>
+	map.flat().length === 0;
+
 export function follow_contact_map(project: Project.t): () => void {
 	// Nothing else that is chosen there needs another map.
 	const accuracy = computed(() => project.contact_map_view.value.accuracy);
 	return follow(project, project.contact_map, () => {
 		const chosen = accuracy.value;
 		project.model.value;
-		return (manager) => manager.get_contact_map(chosen);
+		return async (manager) =>
+			manager.get_contact_map(await accuracy_so_far(manager, chosen, "low"));
 	});
 }
 
@@ -98,7 +121,11 @@ export const follow_polymers = (project: Project.t): (() => void) =>
 	follow(project, project.polymers, () => {
 		const { accuracy_cm, accuracy_scc } = project.polymer_view.value;
 		project.model.value;
-		return (manager) => manager.get_polymers(accuracy_cm, accuracy_scc);
+		return async (manager) =>
+			manager.get_polymers(
+				await accuracy_so_far(manager, accuracy_cm, "low"),
+				await accuracy_so_far(manager, accuracy_scc, "low"),
+			);
 	});
 
 export const follow_nodes = (project: Project.t): (() => void) =>
@@ -144,7 +171,7 @@ const marks: readonly {
 		is_shown: ({ show_dead_rules }) => show_dead_rules,
 		find: async (manager) =>
 			Result_util.map(await manager.get_dead_rules(), (rules) =>
-				rules.map((rule) => [`${name(rule)} can never apply.`, rule.position]),
+				rules.map((rule) => [Findings.dead_rule(rule), rule.position]),
 			),
 	},
 	{
@@ -152,10 +179,9 @@ const marks: readonly {
 		is_shown: ({ show_dead_agents }) => show_dead_agents,
 		find: async (manager) =>
 			Result_util.map(await manager.get_dead_agents(), (agents) =>
-				agents.flatMap(({ ast, position_list }) =>
-					position_list.map(
-						(range) =>
-							[`There is never ${article(ast)} ${ast}.`, range] as const,
+				agents.flatMap((agent) =>
+					agent.position_list.map(
+						(range) => [Findings.dead_agent(agent), range] as const,
 					),
 				),
 			),
@@ -167,27 +193,13 @@ const marks: readonly {
 			Result_util.map(
 				await manager.get_non_weakly_reversible_transitions(),
 				(found) =>
-					found.map(([rule, steps]) => [
-						describe_steps(rule, steps),
-						rule.position,
+					found.map((steps) => [
+						Findings.steps_without_return(steps),
+						steps[0].position,
 					]),
 			),
 	},
 ];
-
-const name = ({ label, ast }: Public_data.rule): string =>
-	label === "" ? ast : `'${label}'`;
-
-const article = (noun: string): string => (/^[aeiou]/i.test(noun) ? "an" : "a");
-
-function describe_steps(
-	...[rule, steps]: Public_data.separating_transition
-): string {
-	const [[before, after]] = steps;
-	return steps.length === 1
-		? `${name(rule)} turns ${before} into ${after}, and nothing leads back.`
-		: `${name(rule)} takes ${steps.length} steps that nothing leads back from, like ${before} to ${after}.`;
-}
 
 /**
  * A rule and its way back stand at one place, which gets one mark. The analyser names the
@@ -249,9 +261,8 @@ async function find_marks(
 ): Manager.answer<found> {
 	const map = await manager.get_contact_map("medium");
 	if (map.kind === "Error") return map;
-	// Whoever writes first the rules, and last what there is at the start, would see all of
-	// the text greyed until then.
-	if (map.value.map.flat().length === 0) return Result_util.ok(no_marks);
+	// Else all of the text would be greyed while its first half is being written.
+	if (is_empty(map.value)) return Result_util.ok(no_marks);
 	const found = new Map<Project.origin, readonly Result_util.message[]>();
 	for (const { origin, find } of shown) {
 		const answer = await find(manager);

@@ -5,6 +5,7 @@
 import { batch, computed, effect, untracked } from "@preact/signals";
 import * as Public_data from "../../core/api/public_data.ts";
 import * as Loc from "../../core/dataStructures/loc.ts";
+import * as Turns from "../turns.ts";
 import type * as Project from "./project.ts";
 import * as Project_tools from "./project_tools.ts";
 import * as State_analysis from "./state_analysis.ts";
@@ -16,8 +17,8 @@ type node = Public_data.node;
 export const name_of = (node: node): string =>
 	node.kind === "rule" ? node.rule.label || node.rule.ast : node.variable.label;
 
-const position_of = (node: node): Loc.t =>
-	node.kind === "rule" ? node.rule.position : node.variable.position;
+const content = (node: node): Public_data.variable =>
+	node.kind === "rule" ? node.rule : node.variable;
 
 const key = ({ kind, id }: Public_data.short_node): string => `${kind} ${id}`;
 
@@ -30,10 +31,17 @@ export function origin(project: Project.t): node | undefined {
 	if (origin === undefined) return;
 	const nodes = State_analysis.nodes(project).map(Loc.value);
 	if (nodes.includes(origin)) return origin;
+	const find = (is_same: (node: node) => boolean): node | undefined =>
+		nodes.find((node) => node.kind === origin.kind && is_same(node));
+	const { label, ast } = content(origin);
 	return (
-		nodes.find(
-			(node) => node.kind === origin.kind && name_of(node) === name_of(origin),
-		) ?? nodes.find((node) => key_of(node) === key_of(origin))
+		find((node) => name_of(node) === name_of(origin)) ??
+		find((node) => content(node).ast === ast) ??
+		// A rule without a name that has been changed still has its place.
+		find(
+			(node) =>
+				content(node).label === label && key_of(node) === key_of(origin),
+		)
 	);
 }
 
@@ -59,9 +67,9 @@ export function follow(project: Project.t): () => void {
 			const node = present.value;
 			if (node === undefined) return;
 			const origin = Public_data.short_node_of_refined_node(node);
-			return (manager) =>
+			return async (manager) =>
 				manager.get_local_influence_map(
-					chosen,
+					await State_analysis.accuracy_so_far(manager, chosen, "medium"),
 					undefined,
 					undefined,
 					1,
@@ -136,7 +144,7 @@ export function go_to(
 ): void {
 	batch(() => {
 		set_origin(project, node);
-		State_error.focus_range(project, position_of(node), keeps_focus);
+		State_error.focus_range(project, content(node).position, keeps_focus);
 	});
 }
 
@@ -195,10 +203,10 @@ export function sphere({
 	};
 }
 
-/** All influences of the model, as JSON text. Without an answer, the messages say why. */
+/** All influences of the model, as the JSON text of a file. Without an answer, the messages say why. */
 export async function whole_map(
 	project: Project.t,
-): Promise<string | undefined> {
+): Promise<readonly Blob[] | undefined> {
 	const { accuracy } = project.influence_view.value;
 	project.is_handing_over.value = true;
 	const answer = await State_error.wrap(
@@ -208,6 +216,26 @@ export async function whole_map(
 			manager.get_influence_map_raw(accuracy),
 		),
 	);
+	const parts = answer.kind === "Ok" ? await in_parts(answer.value) : undefined;
 	project.is_handing_over.value = false;
-	return answer.kind === "Ok" ? answer.value : undefined;
+	return parts;
+}
+
+/** In letters. */
+const length_of_part = 1e6;
+
+/** It may have 100 MB. The page would stand still while a browser takes that as a whole. */
+async function in_parts(text: string): Promise<readonly Blob[]> {
+	const pause = Turns.between_events();
+	const parts: Blob[] = [];
+	let from = 0;
+	while (from < text.length) {
+		let to = from + length_of_part;
+		// Some letters have two halves.
+		if ((text.codePointAt(to - 1) ?? 0) > 0xffff) to++;
+		parts.push(new Blob([text.slice(from, to)]));
+		from = to;
+		await pause();
+	}
+	return parts;
 }

@@ -281,7 +281,7 @@ function Drawing({
 }
 
 const Text = ({
-	text: { text, transform, anchor },
+	text: { text, transform, anchor, letters },
 	em,
 }: {
 	text: Contact_map_layout.text;
@@ -290,7 +290,9 @@ const Text = ({
 	<text
 		transform={transform}
 		text-anchor={anchor}
-		y={Contact_map_layout.baseline * em}
+		x={letters?.map(({ x }) => x).join(" ")}
+		y={letters?.map(({ y }) => y).join(" ") ?? Contact_map_layout.baseline * em}
+		rotate={letters?.map(({ turn }) => turn).join(" ")}
 	>
 		{text}
 	</text>

@@ -146,7 +146,11 @@ const Events = ({
 					style={{ color: event.colour }}
 					d={event.outline}
 				/>
-				<text y={event.text_y}>{event.text}</text>
+				{event.lines.map(({ y, text }) => (
+					<text key={y} y={y}>
+						{text}
+					</text>
+				))}
 			</Drawn_button>
 		))}
 	</g>

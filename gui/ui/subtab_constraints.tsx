@@ -5,6 +5,7 @@ import type * as Project from "../state/project.ts";
 import * as State_analysis from "../state/state_analysis.ts";
 import * as State_error from "../state/state_error.ts";
 import { Last_model } from "./last_model.tsx";
+import { Long_list } from "./long_list.tsx";
 
 export function Subtab_constraints({ project }: { project: Project.t }) {
 	useEffect(() => State_analysis.follow_constraints(project), [project]);
@@ -13,7 +14,7 @@ export function Subtab_constraints({ project }: { project: Project.t }) {
 		<Last_model
 			project={project}
 			finding={project.constraints.value}
-			empty="What always holds is listed here, once there is a model without mistakes that has agents."
+			empty="What always holds of agents and their sites is listed here, once a model without mistakes has some at the start, as by %init: 100 A()."
 		>
 			{(groups) =>
 				groups.some((group) => group.refinements_list.length > 0) && (
@@ -46,20 +47,18 @@ function Constraints({
 				<section key={domain_name} aria-label={domain_name}>
 					<h2>{domain_name}</h2>
 					{refinements_list.length === 0 && <p class="place">None</p>}
-					<ul>
-						{refinements_list.map((lemma, place) => (
-							<li key={place}>
-								<button
-									type="button"
-									class="sentence"
-									title={`Go to the next rule with ${lemma.hyp[0].agent}`}
-									onClick={() => go_to_next_rule(lemma.hyp[0].agent)}
-								>
-									<Sentence {...lemma} />
-								</button>
-							</li>
-						))}
-					</ul>
+					<Long_list items={refinements_list}>
+						{(lemma) => (
+							<button
+								type="button"
+								class="sentence"
+								title={`Go to the next rule with ${lemma.hyp[0].agent}`}
+								onClick={() => go_to_next_rule(lemma.hyp[0].agent)}
+							>
+								<Sentence {...lemma} />
+							</button>
+						)}
+					</Long_list>
 				</section>
 			))}
 		</div>

@@ -5,9 +5,9 @@ import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
 import type * as Project from "../state/project.ts";
 import * as State_analysis from "../state/state_analysis.ts";
 import { Accuracy } from "./accuracy.tsx";
+import { Contact_map_controls } from "./contact_map_controls.tsx";
 import { Contact_map_drawing } from "./contact_map_drawing.tsx";
 import { Last_model } from "./last_model.tsx";
-import { Export_button, pictures } from "./widget_export.tsx";
 
 export function Subtab_contact_map({ project }: { project: Project.t }) {
 	useEffect(() => State_analysis.follow_contact_map(project), [project]);
@@ -32,38 +32,20 @@ export function Subtab_contact_map({ project }: { project: Project.t }) {
 					chosen={view.accuracy}
 					choose={(accuracy) => change({ accuracy })}
 				/>
-				<label title="Shows the bonds by which a chain of agents can close. Click on bonds to follow a chain.">
-					<input
-						type="checkbox"
-						checked={view.is_by_bond}
-						onChange={({ currentTarget }) =>
-							change({ is_by_bond: currentTarget.checked })
-						}
-					/>
-					Find cycles
-				</label>
-				{view.is_by_bond && (
-					<label title="Also show the bonds that a chain can go on with">
-						<input
-							type="checkbox"
-							checked={view.with_next}
-							onChange={({ currentTarget }) =>
-								change({ with_next: currentTarget.checked })
-							}
-						/>
-						next bonds
-					</label>
-				)}
-				<span class="rest" />
-				<Export_button
+				<Contact_map_controls
+					view={view}
+					change={change}
 					name={`${project.id}-contacts`}
 					disabled={is_empty}
-					formats={pictures(() => panel.current?.querySelector("figure > svg"))}
+					panel={panel}
 				/>
 			</div>
 			<Last_model
 				project={project}
 				finding={finding}
+				is_so_far={
+					answer?.kind === "Ok" && answer.value.accuracy !== view.accuracy
+				}
 				empty="What can bind to what is drawn here, once there is a model without mistakes that has agents."
 			>
 				{() => !is_empty && <Contact_map_drawing agents={agents} view={view} />}

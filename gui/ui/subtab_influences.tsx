@@ -9,6 +9,7 @@ import * as Arrow_keys from "./arrow_keys.ts";
 import * as Downloads from "./downloads.ts";
 import { Icon } from "./icon.tsx";
 import { Last_model } from "./last_model.tsx";
+import { Long_list } from "./long_list.tsx";
 import { Export_button } from "./widget_export.tsx";
 
 export function Subtab_influences({ project }: { project: Project.t }) {
@@ -57,9 +58,9 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 						{
 							suffix: "json",
 							save: async (file) => {
-								const map = await State_influences.whole_map(project);
-								if (map !== undefined)
-									Downloads.save_file([map], "application/json", file);
+								const parts = await State_influences.whole_map(project);
+								if (parts !== undefined)
+									Downloads.save_file(parts, "application/json", file);
 							},
 						},
 					]}
@@ -90,6 +91,10 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 			<Last_model
 				project={project}
 				finding={finding}
+				is_so_far={
+					finding.answer?.kind === "Ok" &&
+					finding.answer.value.accuracy !== view.accuracy
+				}
 				empty={
 					is_empty
 						? "What rules do to each other is listed here, once there is a model without mistakes that has some."
@@ -184,27 +189,26 @@ const List = ({
 	nodes: readonly Public_data.node[];
 	go_to: (node: Public_data.node, is_by_key: boolean) => void;
 }) => (
-	<ul
+	<Long_list
 		aria-label={name}
+		items={nodes}
 		onKeyDown={(event) =>
 			Arrow_keys.follow(event, [
 				...event.currentTarget.querySelectorAll("button"),
 			])
 		}
 	>
-		{nodes.map((node, i) => (
-			<li key={i}>
-				<button
-					type="button"
-					class="bare"
-					title={whole_name(node)}
-					tabIndex={i === 0 ? 0 : -1}
-					// A key presses it without a place.
-					onClick={({ detail }) => go_to(node, detail === 0)}
-				>
-					<Name node={node} />
-				</button>
-			</li>
-		))}
-	</ul>
+		{(node, i) => (
+			<button
+				type="button"
+				class="bare"
+				title={whole_name(node)}
+				tabIndex={i === 0 ? 0 : -1}
+				// A key presses it without a place.
+				onClick={({ detail }) => go_to(node, detail === 0)}
+			>
+				<Name node={node} />
+			</button>
+		)}
+	</Long_list>
 );

@@ -14,6 +14,8 @@ export function Subtab_polymers({ project }: { project: Project.t }) {
 		project.polymer_view.value = { ...view, ...changed };
 	};
 	const levels = Public_data.polymer_accuracy_levels;
+	const finding = project.polymers.value;
+	const { answer } = finding;
 	return (
 		<div class="view">
 			<div class="row">
@@ -32,7 +34,12 @@ export function Subtab_polymers({ project }: { project: Project.t }) {
 			</div>
 			<Last_model
 				project={project}
-				finding={project.polymers.value}
+				finding={finding}
+				is_so_far={
+					answer?.kind === "Ok" &&
+					(answer.value.accuracy_cm !== view.accuracy_cm ||
+						answer.value.accuracy_scc !== view.accuracy_scc)
+				}
 				empty="Chains of agents that can grow without end are listed here, once there is a model without mistakes."
 			>
 				{(polymers) => <List chains={Chains.make(polymers)} />}

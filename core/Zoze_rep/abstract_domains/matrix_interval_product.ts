@@ -3,41 +3,35 @@
  * that always hold between them. Values are never changed, and the same one comes back
  * where nothing is new.
  */
+import * as Intervalles from "./intervalles.ts";
 import * as Sparse_matrix from "./sparse_matrix.ts";
-
-/** Both ends count themselves, unless they are infinite. */
-export type range = readonly [from: number, to: number];
 
 export type t = {
 	/** The first is that of the 1 which each point begins with. */
-	readonly ranges: readonly range[];
+	readonly ranges: Intervalles.t;
 	readonly rows: Sparse_matrix.t;
 };
 
-const one: range = [1, 1];
-
 export const point = (values: readonly number[]): t => ({
-	ranges: [one, ...values.map((value): range => [value, value])],
+	ranges: Intervalles.point(values),
 	rows: [[1n, ...values.map(BigInt)]],
 });
 
-const is_empty = ([from, to]: range): boolean => from > to;
+export const range = ({ ranges }: t, variable: number): Intervalles.range =>
+	ranges[variable];
 
-/** Leaves the values within the range; `undefined` if there is none. */
 export function test(
 	{ ranges, rows }: t,
 	variable: number,
-	[from, to]: range,
+	range: Intervalles.range,
 ): t | undefined {
-	const old = ranges[variable];
-	const range: range = [Math.max(old[0], from), Math.min(old[1], to)];
-	if (is_empty(range)) return undefined;
+	const narrower = Intervalles.test(ranges, variable, range);
+	if (narrower === undefined) return undefined;
+	const [from, to] = narrower[variable];
 	const left =
-		range[0] === range[1]
-			? Sparse_matrix.cut(rows, variable, BigInt(range[0]))
-			: rows;
+		from === to ? Sparse_matrix.cut(rows, variable, BigInt(from)) : rows;
 	return Sparse_matrix.has_point(left)
-		? { ranges: ranges.with(variable, range), rows: left }
+		? { ranges: narrower, rows: left }
 		: undefined;
 }
 
@@ -45,48 +39,28 @@ export const add = (
 	{ ranges, rows }: t,
 	variable: number,
 	amount: number,
-): t => {
-	const [from, to] = ranges[variable];
-	return {
-		ranges: ranges.with(variable, [from + amount, to + amount]),
-		rows: Sparse_matrix.add(rows, variable, BigInt(amount)),
-	};
-};
+): t => ({
+	ranges: Intervalles.add(ranges, variable, amount),
+	rows: Sparse_matrix.add(rows, variable, BigInt(amount)),
+});
 
-/** The number may be anything within the range. */
 export const forget = (
 	{ ranges, rows }: t,
 	variable: number,
-	range: range,
+	range: Intervalles.range,
 ): t => ({
-	ranges: ranges.with(variable, range),
+	ranges: Intervalles.forget(ranges, variable, range),
 	rows: Sparse_matrix.insert(
 		rows,
 		ranges.map((_, i) => (i === variable ? 1n : 0n)),
 	),
 });
 
-/**
- * All that either of them allows. Where the second exceeds the first, the range goes on to
- * the next limit at once, so that it doesn't grow for ever.
- */
 export function join(a: t, b: t, limits: readonly (readonly number[])[]): t {
-	let { ranges, rows } = a;
+	let { rows } = a;
 	for (const row of b.rows)
 		if (!rows.includes(row)) rows = Sparse_matrix.insert(rows, row);
-	b.ranges.forEach(([from, to], variable) => {
-		const range = ranges[variable];
-		if (range[0] <= from && to <= range[1]) return;
-		const known = limits[variable];
-		ranges = ranges.with(variable, [
-			from < range[0]
-				? (known.findLast((limit) => limit <= from) ?? -Infinity)
-				: range[0],
-			to > range[1]
-				? (known.find((limit) => limit >= to) ?? Infinity)
-				: range[1],
-		]);
-	});
+	const ranges = Intervalles.join(a.ranges, b.ranges, limits);
 	return ranges === a.ranges && rows === a.rows ? a : { ranges, rows };
 }
 
@@ -110,7 +84,7 @@ export function tighten(value: t): t | undefined {
 	}
 }
 
-function narrowed({ ranges, rows }: t): readonly range[] | undefined {
+function narrowed({ ranges, rows }: t): Intervalles.t | undefined {
 	const equations = Sparse_matrix.equations(rows);
 	const narrow = [...ranges];
 	for (let round = 0; round < most_rounds; round++) {
@@ -119,8 +93,11 @@ function narrowed({ ranges, rows }: t): readonly range[] | undefined {
 			for (const [variable, factor] of equation) {
 				const [from, to] = solve(narrow, equation, variable, Number(factor));
 				const old = narrow[variable];
-				const range: range = [Math.max(old[0], from), Math.min(old[1], to)];
-				if (is_empty(range)) return undefined;
+				const range: Intervalles.range = [
+					Math.max(old[0], from),
+					Math.min(old[1], to),
+				];
+				if (Intervalles.is_empty(range)) return undefined;
 				if (range[0] === old[0] && range[1] === old[1]) continue;
 				narrow[variable] = range;
 				has_changed = true;
@@ -132,11 +109,11 @@ function narrowed({ ranges, rows }: t): readonly range[] | undefined {
 
 /** Where a variable has to lie for the sum to be 0. */
 function solve(
-	ranges: readonly range[],
+	ranges: Intervalles.t,
 	equation: Sparse_matrix.equation,
 	variable: number,
 	factor: number,
-): range {
+): Intervalles.range {
 	let from = 0;
 	let to = 0;
 	for (const [other, number] of equation) {

@@ -67,10 +67,14 @@ export function cut(rows: t, column: number, value: bigint): t {
 }
 
 /** Adds an amount to all points. */
-export const add = (rows: t, column: number, amount: bigint): t =>
-	rows.map((row) =>
-		row[0] === 0n ? row : row.with(column, row[column] + amount * row[0]),
-	);
+export function add(rows: t, column: number, amount: bigint): t {
+	const other = rows.find((row) => beginning(row) === column);
+	return rows.map((row) => {
+		if (row[0] === 0n) return row;
+		const moved = row.with(column, row[column] + amount * row[0]);
+		return other ? without(moved, moved[column], other, other[column]) : moved;
+	});
+}
 
 /** With the values as factors, the sum is 0 for all points. */
 export type equation = readonly (readonly [column: number, factor: bigint])[];

@@ -2,7 +2,6 @@
 import type * as Public_data from "../../api/public_data.ts";
 import type * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Contact_map_domain from "../reachability_analysis/contact_map_domain.ts";
-import * as Counters_domain from "../reachability_analysis/counters_domain.ts";
 import * as Parallel_bonds from "../reachability_analysis/parallel_bonds.ts";
 import * as Site_across_bonds_domain from "../reachability_analysis/site_across_bonds_domain.ts";
 import * as Translation from "../reachability_analysis/translation.ts";
@@ -20,12 +19,16 @@ export function list({
 		is_there ? [type] : [],
 	);
 	return [
-		...unless_empty("Counters", Counters_domain.ranges(counters)),
+		...unless_empty("Counters", counters.ranges()),
 		...unless_empty(
 			"Parallel bonds",
 			Parallel_bonds.relations(parallel_bonds, (...bond) =>
 				Contact_map_domain.may_join_itself(contact_map, ...bond),
 			),
+		),
+		...unless_empty(
+			"Sites that never have some of their states",
+			Translation.states(views, handler, present, false),
 		),
 		{
 			domain_name: "Relations across bonds",
@@ -35,10 +38,10 @@ export function list({
 			domain_name: "Relations between sites",
 			refinements_list: Translation.relations(views, handler),
 		},
-		{
-			domain_name: "States of sites",
-			refinements_list: Translation.states(views, handler, present),
-		},
+		...unless_empty(
+			"Sites that may have all of their states",
+			Translation.states(views, handler, present, true),
+		),
 	];
 }
 

@@ -2,6 +2,7 @@
 import type * as Public_data from "../../api/public_data.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
+import type * as Graph_loggers_sig from "../../logging/graph_loggers_sig.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Preprocess from "../frontend/preprocess.ts";
 import * as Algebraic_construction from "../influence_map/algebraic_construction.ts";
@@ -9,22 +10,34 @@ import * as Bidirectional_influence_map from "../influence_map/bidirectional_inf
 import * as Quark from "../influence_map/quark.ts";
 import * as Agent_trace from "../reachability_analysis/agent_trace.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
+import * as Settings from "../reachability_analysis/settings.ts";
 import * as Constraints from "./constraints.ts";
 import * as Contact_maps from "./contact_maps.ts";
 import * as Influence_maps from "./influence_maps.ts";
 import * as Nodes from "./nodes.ts";
 import * as Polymers from "./polymers.ts";
+import * as Reports from "./reports.ts";
 
 export type t = {
 	/** Problems of the analysis itself: with one of them, no result can be trusted. */
 	readonly context: Exception.context;
 	readonly results: Public_data.results;
+	readonly reports: Reports.t;
+	readonly influence_graph: (
+		accuracy: Public_data.accuracy_level,
+	) => Graph_loggers_sig.graph;
 };
 
-export function create(read: () => Ast.parsing_compil): t {
+export function create(
+	read: () => Ast.parsing_compil,
+	settings: Settings.t = Settings.whole,
+	syntax_version?: Ast.syntax_version,
+): t {
 	const context = Exception.create();
-	const complex = once(() => Preprocess.complex(context, read()));
-	const analysis = once(() => Analyzer.analyse(complex()));
+	const complex = once(() =>
+		Preprocess.complex(context, read(), syntax_version),
+	);
+	const analysis = once(() => Analyzer.analyse(complex(), settings));
 	const possible = by_accuracy((accuracy) =>
 		accuracy === "low"
 			? Contact_maps.written
@@ -46,6 +59,13 @@ export function create(read: () => Ast.parsing_compil): t {
 	const influences = influence_maps(complex, analysis);
 	return {
 		context,
+		reports: Reports.make(
+			complex,
+			analysis,
+			(accuracy) => influences[accuracy]().map,
+		),
+		influence_graph: (accuracy) =>
+			Influence_maps.graph(nodes(), influences[accuracy]().map),
 		results: {
 			get_contact_map: (accuracy = "low") => ({
 				accuracy,

@@ -2,6 +2,7 @@
 import * as Public_data from "../../api/public_data.ts";
 import * as Failure from "../../dataStructures/failure.ts";
 import * as JsonUtil from "../../dataStructures/jsonUtil.ts";
+import type * as Graph_loggers_sig from "../../logging/graph_loggers_sig.ts";
 import type * as Bidirectional_influence_map from "../influence_map/bidirectional_influence_map.ts";
 import * as Influence_map from "../influence_map/influence_map.ts";
 import * as Local_influence_map from "../influence_map/local_influence_map.ts";
@@ -56,6 +57,53 @@ export function text(
 		},
 		Public_data.whole_influence_map(JsonUtil.text),
 	);
+}
+
+/** An arrow leads to what a rule helps, and a red bar to what it hinders. */
+export function graph(
+	nodes: readonly Public_data.node[],
+	map: Influence_map.t,
+): Graph_loggers_sig.graph {
+	const id = (place: number): string => String(place + 1);
+	const names = nodes.map((node) =>
+		node.kind === "variable"
+			? node.variable.label
+			: node.rule.label || node.rule.ast,
+	);
+	const edges = (
+		relation: Influence_map.relation,
+		verb: string,
+		looks: Graph_loggers_sig.directives,
+	): readonly Graph_loggers_sig.edge[] =>
+		relation.flatMap(({ targets }, source) =>
+			Array.from(targets, (target) => ({
+				source: id(source),
+				target: id(target),
+				directives: {
+					...looks,
+					contextual_help: `${names[source]} ${verb} ${names[target]}`,
+				},
+			})),
+		);
+	return {
+		nodes: nodes.map((node, place) => ({
+			id: id(place),
+			directives: {
+				label: names[place],
+				...(node.kind === "variable"
+					? { shape: "ellipse", color: "palegreen" }
+					: {
+							shape: "box",
+							color: "lightskyblue",
+							contextual_help: node.rule.ast,
+						}),
+			},
+		})),
+		edges: [
+			...edges(map.wakeup, "helps", { color: "green" }),
+			...edges(map.inhibition, "hinders", { color: "red", arrowhead: "tee" }),
+		],
+	};
 }
 
 // Around a node

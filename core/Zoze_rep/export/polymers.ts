@@ -1,10 +1,10 @@
 /** Which chains of agents can grow without end. */
 import type * as Public_data from "../../api/public_data.ts";
+import * as Contact_map_scc from "../../site_graphs/contact_map_scc.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Analyzer from "../reachability_analysis/analyzer.ts";
 import * as Communication from "../reachability_analysis/communication.ts";
-import * as Contact_map_scc from "./contact_map_scc.ts";
 import type * as Contact_maps from "./contact_maps.ts";
 
 /** Without an analysis, a chain may leave an agent by any site but the one that it came by. */

@@ -55,8 +55,11 @@ export type rule = change & {
 	readonly direction: "direct" | "reverse";
 };
 
+export const name_of_rule = ({ label, text }: rule): string => label || text;
+
 export type variable = {
 	readonly label: string;
+	readonly text: string;
 	readonly position: Loc.t;
 	/** What it counts, as a rule that changes nothing; `undefined` if it is anything else. */
 	readonly pattern: change | undefined;

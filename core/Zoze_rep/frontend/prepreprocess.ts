@@ -2,6 +2,7 @@
 
 import * as Arrow_notation from "../../compiler/arrow_notation.ts";
 import * as Rule_compiler from "../../compiler/rule_compiler.ts";
+import type * as Scope from "../../compiler/scope.ts";
 import * as Loc from "../../dataStructures/loc.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Ast_mixture from "../../grammar/ast_mixture.ts";
@@ -14,22 +15,29 @@ export type rule = Pick<
 > & { readonly mixture: Ast.mixture };
 
 /** Those of the text, then those of its interventions. */
-export function rules(compil: Ast.parsing_compil): readonly rule[] {
+export function rules(
+	compil: Ast.parsing_compil,
+	syntax_version: Ast.syntax_version,
+): readonly rule[] {
+	// Whoever compiled the model has told its warnings.
+	const reading = { warn: () => {}, syntax_version };
 	const applied = compil.perturbations.flatMap(([{ effect }]) =>
 		effect.flatMap((effect): Ast.labelled_rule[] =>
 			effect.kind === "APPLY" ? [{ label: undefined, rule: effect.rule }] : [],
 		),
 	);
-	return [...compil.rules, ...applied].flatMap(one_way_rules);
+	return [...compil.rules, ...applied].flatMap((rule) =>
+		one_way_rules(reading, rule),
+	);
 }
 
-/** Whoever compiled the model has told its warnings. */
-const reading = { warn: () => {}, syntax_version: "V4" } as const;
-
-function one_way_rules({
-	label: [label, label_range] = Loc.annot_with_dummy(""),
-	rule: [{ rewrite, bidirectional }, range],
-}: Ast.labelled_rule): readonly rule[] {
+function one_way_rules(
+	reading: Scope.reading,
+	{
+		label: [label, label_range] = Loc.annot_with_dummy(""),
+		rule: [{ rewrite, bidirectional }, range],
+	}: Ast.labelled_rule,
+): readonly rule[] {
 	const { mixture } = Rule_compiler.change_of_rewrite(reading, rewrite);
 	const position = Loc.merge(label_range, range);
 	const forward: rule = {

@@ -2,6 +2,7 @@
 import * as Loc from "../../dataStructures/loc.ts";
 import type * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
+import * as Ast_print from "../../grammar/ast_print.ts";
 import type * as Cctolva_sig from "./cctolva_sig.ts";
 import * as Handler from "./handler.ts";
 import * as List_tokens from "./list_tokens.ts";
@@ -10,8 +11,9 @@ import * as Prepreprocess from "./prepreprocess.ts";
 export function complex(
 	context: Exception.context,
 	compil: Ast.parsing_compil,
+	syntax_version: Ast.syntax_version = "V4",
 ): Cctolva_sig.complex {
-	const rules = Prepreprocess.rules(compil);
+	const rules = Prepreprocess.rules(compil, syntax_version);
 	const initial = Prepreprocess.initial_mixtures(compil);
 	const handler = List_tokens.scan(context, compil.signatures, [
 		...rules.map(({ mixture }) => mixture),
@@ -27,6 +29,7 @@ export function complex(
 		initial: initial.map((mixture) => change(handler, mixture)),
 		variables: compil.variables.map(([name, definition]) => ({
 			label: name[0],
+			text: Ast_print.print_expr(definition),
 			position: Loc.merge(name[1], definition[1]),
 			pattern:
 				definition[0].kind === "Pattern_count"

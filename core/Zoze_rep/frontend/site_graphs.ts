@@ -1,11 +1,18 @@
 /** Small patterns, written for people. */
 import type * as Public_data from "../../api/public_data.ts";
+import * as Marks from "../../dataStructures/marks.ts";
+import type * as Cctolva_sig from "./cctolva_sig.ts";
 import * as Handler from "./handler.ts";
 
-/** What is said of a site: one of its values, the number of a bond, or that it exists. */
+/**
+ * What is said of a site: one of its values, the number of a bond, that it has some partner
+ * or any value, or that it exists.
+ */
 export type said =
 	| { readonly kind: "Value"; readonly value: number }
 	| { readonly kind: "Bond"; readonly bond: number }
+	| { readonly kind: "Bound" }
+	| { readonly kind: "Anything" }
 	| { readonly kind: "Nothing" }
 	| {
 			readonly kind: "Range";
@@ -33,6 +40,37 @@ export function agent(
 	};
 }
 
+/** An agent whose sites have these values. */
+export const with_values = (
+	handler: Handler.t,
+	type: number,
+	values: readonly (readonly [site: number, value: number])[],
+): Public_data.agent =>
+	agent(
+		handler,
+		type,
+		values.map(([site, one]) => [site, value(one)]),
+	);
+
+/** An agent as one side of a rule has it. */
+export const with_side = (
+	handler: Handler.t,
+	type: number,
+	side: Cctolva_sig.side,
+): Public_data.agent =>
+	agent(
+		handler,
+		type,
+		[...side].map(([site, { from, to }]) => [
+			site,
+			handler.sites[site].kind === "Counter"
+				? { kind: "Range", from, to }
+				: from === to
+					? value(from)
+					: { kind: "Bound" },
+		]),
+	);
+
 const unknown: Public_data.site_state = {
 	prop: undefined,
 	bind: undefined,
@@ -53,6 +91,20 @@ function state(
 		return { counter: { inf: finite(said.from), sup: finite(said.to) } };
 	}
 	const one = handler.sites[site];
+	if (said.kind === "Bound") return { bind: { kind: "Bound_to_unknown" } };
+	if (said.kind === "Anything")
+		switch (one.kind) {
+			case "States":
+				return { prop: Marks.any_state };
+			case "Bonds":
+				return { bind: { kind: "Wildcard" } };
+			case "Counter":
+				return state(handler, site, {
+					kind: "Range",
+					from: one.min,
+					to: one.max,
+				});
+		}
 	if (one.kind === "States") return { prop: one.states[said.value] };
 	if (said.value === Handler.free) return { bind: { kind: "Free" } };
 	const partner =
@@ -71,3 +123,5 @@ export const value = (value: number): said => ({ kind: "Value", value });
 export const bond = (bond: number): said => ({ kind: "Bond", bond });
 
 export const nothing: said = { kind: "Nothing" };
+
+export const anything: said = { kind: "Anything" };

@@ -4,12 +4,12 @@
  * looked at through as few sites as show that nothing undoes it.
  */
 import * as Public_data from "../../api/public_data.ts";
+import * as Graphs from "../../dataStructures/graphs.ts";
 import * as List_util from "../../dataStructures/list_util.ts";
 import * as Boolean_mvbdu from "../abstract_domains/boolean_mvbdu.ts";
 import * as Views_bdu from "../abstract_domains/views_bdu.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
-import * as Graphs from "../more_datastructures/graphs.ts";
 import type * as Analyzer from "./analyzer.ts";
 import * as Views_domain from "./views_domain.ts";
 
@@ -63,12 +63,9 @@ export function steps_without_return(
 function print({ complex, views }: Analyzer.t, set: number): string {
 	const { handler } = complex;
 	const [row] = Views_bdu.rows(views.sets, set);
+	const type = handler.sites[row[0][0]].agent_type;
 	return Public_data.print_site_graph([
-		Site_graphs.agent(
-			handler,
-			handler.sites[row[0][0]].agent_type,
-			row.map(([site, value]) => [site, Site_graphs.value(value)]),
-		),
+		Site_graphs.with_values(handler, type, row),
 	]);
 }
 

@@ -3,13 +3,19 @@
  * no rule adds one. How many agents there are, and how fast rules are, is left out: what
  * has been found may happen, what hasn't never does.
  */
-import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
+import * as Public_data from "../../api/public_data.ts";
+import * as Intervalles from "../abstract_domains/intervalles.ts";
+import * as Matrix_interval_product from "../abstract_domains/matrix_interval_product.ts";
+import * as Octagon from "../abstract_domains/octagon.ts";
+import * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
+import * as Site_graphs from "../frontend/site_graphs.ts";
 import * as Communication from "./communication.ts";
 import * as Composite_domain from "./composite_domain.ts";
 import * as Contact_map_domain from "./contact_map_domain.ts";
 import * as Counters_domain from "./counters_domain.ts";
 import * as Parallel_bonds from "./parallel_bonds.ts";
+import * as Settings from "./settings.ts";
 import * as Site_across_bonds_domain from "./site_across_bonds_domain.ts";
 import * as Views_domain from "./views_domain.ts";
 
@@ -26,7 +32,9 @@ type step = {
 
 export type t = {
 	readonly complex: Cctolva_sig.complex;
+	readonly settings: Settings.t;
 	readonly queue: Composite_domain.t;
+	/** The rules, the mixtures, then the sites that are set free. */
 	readonly steps: step[];
 	/** By site, then by the value that it loses: the step that sets it free. */
 	readonly released: readonly Map<number, number>[];
@@ -45,11 +53,15 @@ export type t = {
  */
 export function analyse(
 	complex: Cctolva_sig.complex,
-	most_sites = Infinity,
+	settings: Settings.t = Settings.whole,
+	most_sites = settings.views ? Infinity : 1,
 ): t {
-	const queue = Composite_domain.create();
+	const queue = Composite_domain.create((step) =>
+		log(t, "high", () => `${step_name(t, step)} waits`),
+	);
 	const t: t = {
 		complex,
+		settings,
 		queue,
 		steps: [],
 		released: complex.handler.sites.map(() => new Map()),
@@ -59,19 +71,39 @@ export function analyse(
 		})),
 		views: Views_domain.create(queue, complex, most_sites),
 		contact_map: Contact_map_domain.create(queue),
-		across_bonds: Site_across_bonds_domain.create(queue, complex),
+		across_bonds: Site_across_bonds_domain.create(
+			queue,
+			// Without rules, there are no sites that belong together.
+			settings.sites_across_bonds ? complex : { ...complex, rules: [] },
+		),
 		parallel_bonds: Parallel_bonds.create(queue, complex.handler),
-		counters: Counters_domain.create(queue, complex),
+		counters: counters(queue, complex, settings),
 	};
 	for (const change of [...complex.rules, ...complex.initial])
 		add_step(t, change);
 	Composite_domain.run(queue, (step) => {
-		look_at(t, t.steps[step]);
+		look_at(t, step);
 		return t.views.unwieldy === 0;
 	});
-	return t.views.unwieldy === 0
-		? t
-		: analyse(complex, Math.floor(t.views.unwieldy / 2));
+	if (t.views.unwieldy === 0) return t;
+	const fewer = Math.floor(t.views.unwieldy / 2);
+	log(t, "medium", () => `Begins anew, with ${fewer} sites together at most`);
+	return analyse(complex, settings, fewer);
+}
+
+function counters(
+	queue: Composite_domain.t,
+	complex: Cctolva_sig.complex,
+	settings: Settings.t,
+): Counters_domain.t {
+	switch (settings.counters) {
+		case "mi":
+			return Counters_domain.make(queue, complex, Matrix_interval_product);
+		case "non-rel":
+			return Counters_domain.make(queue, complex, Intervalles);
+		case "oct":
+			return Counters_domain.make(queue, complex, Octagon);
+	}
 }
 
 function add_step({ queue, steps }: t, change: Cctolva_sig.change): number {
@@ -81,14 +113,20 @@ function add_step({ queue, steps }: t, change: Cctolva_sig.change): number {
 			releases: new Set(),
 			is_applied: false,
 		}) - 1;
-	queue.waiting.add(step);
+	Composite_domain.wait(queue, step);
 	return step;
 }
 
-function look_at(t: t, step: step): void {
+function look_at(t: t, number: number): void {
+	const step = t.steps[number];
 	const { change } = step;
+	log(t, "full", () => `\tApplying ${step_name(t, number)}:`);
 	const values = may_occur(t, change);
+	const answer = values === undefined ? "not satisfied yet" : "satisfied";
+	log(t, "full", () => `\t\tthe precondition is ${answer}`);
 	if (values === undefined) return;
+	if (!step.is_applied)
+		log(t, "medium", () => `${step_name(t, number)} applies`);
 	step.is_applied = true;
 	change.agents.forEach((agent, place) => {
 		const type = t.types[agent.type];
@@ -100,8 +138,8 @@ function look_at(t: t, step: step): void {
 	});
 	Contact_map_domain.apply(t.contact_map, values);
 	Site_across_bonds_domain.apply(t.across_bonds, values);
-	Parallel_bonds.apply(t.parallel_bonds, values);
-	Counters_domain.apply(t.counters, values);
+	if (t.settings.double_bonds) Parallel_bonds.apply(t.parallel_bonds, values);
+	t.counters.apply(values);
 	for (const { agent, site } of change.lost)
 		for (const value of Communication.before(values, agent, site))
 			if (value !== Handler.free) step.releases.add(release(t, site, value));
@@ -123,10 +161,12 @@ export function may_occur(
 	}
 	const values = Communication.create(t.views, change, others);
 	return values &&
-		Contact_map_domain.may_apply(t.contact_map, values) &&
-		Parallel_bonds.may_apply(t.parallel_bonds, values) &&
+		(t.settings.contact_map === "static" ||
+			Contact_map_domain.may_apply(t.contact_map, values)) &&
+		(!t.settings.double_bonds ||
+			Parallel_bonds.may_apply(t.parallel_bonds, values)) &&
 		Site_across_bonds_domain.may_apply(t.across_bonds, values) &&
-		Counters_domain.may_apply(t.counters, values)
+		t.counters.may_apply(values)
 		? values
 		: undefined;
 }
@@ -161,6 +201,26 @@ function release(t: t, site: number, value: number): number {
 		t.released[partner].set(lost, step);
 	}
 	return step;
+}
+
+// What is told of the work
+
+function log({ settings }: t, level: Settings.level, line: () => string): void {
+	if (settings.log && Settings.tells(settings.log, level))
+		settings.log.write(line());
+}
+
+function step_name({ complex, steps }: t, step: number): string {
+	const { handler, rules, initial } = complex;
+	if (step < rules.length) return Cctolva_sig.name_of_rule(rules[step]);
+	const mixture = step - rules.length;
+	if (mixture < initial.length) return `initial mixture ${mixture + 1}`;
+	const [{ type, left }] = steps[step].change.agents;
+	const sites = [...(left ?? [])].map(
+		([site, { from }]) => [site, from] as const,
+	);
+	const freed = Site_graphs.with_values(handler, type, sites);
+	return `${Public_data.print_site_graph([freed])} set free`;
 }
 
 // Results

@@ -10,13 +10,22 @@ export type t = {
 	readonly readers: Set<number>[];
 	/** The step that is being looked at. */
 	current: number;
+	/** Told of each step that begins to wait. */
+	readonly on_wait: (step: number) => void;
 };
 
-export const create = (): t => ({
+export const create = (on_wait: t["on_wait"]): t => ({
 	waiting: new Set(),
 	readers: [],
 	current: -1,
+	on_wait,
 });
+
+export function wait({ waiting, on_wait }: t, step: number): void {
+	if (waiting.has(step)) return;
+	waiting.add(step);
+	on_wait(step);
+}
 
 /** The number of a fact that nobody has read yet. */
 export const new_fact = ({ readers }: t): number => readers.push(new Set()) - 1;
@@ -25,8 +34,8 @@ export function read({ readers, current }: t, fact: number): void {
 	readers[fact].add(current);
 }
 
-export function grow({ readers, waiting }: t, fact: number): void {
-	for (const step of readers[fact]) waiting.add(step);
+export function grow(queue: t, fact: number): void {
+	for (const step of queue.readers[fact]) wait(queue, step);
 }
 
 /** Looks at steps until none waits any more, or until an answer is false. */

@@ -5,7 +5,8 @@
  */
 import type * as Public_data from "../../api/public_data.ts";
 import * as List_util from "../../dataStructures/list_util.ts";
-import * as Matrix_interval_product from "../abstract_domains/matrix_interval_product.ts";
+import type * as Intervalles from "../abstract_domains/intervalles.ts";
+import type * as Numerical_domain from "../abstract_domains/numerical_domain.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
@@ -13,7 +14,7 @@ import * as Union_find from "../more_datastructures/union_find.ts";
 import type * as Communication from "./communication.ts";
 import * as Composite_domain from "./composite_domain.ts";
 
-type pack = {
+type pack<value> = {
 	readonly fact: number;
 	readonly sites: readonly number[];
 	/** By site: the variable of the counter, or of the first value. */
@@ -21,20 +22,43 @@ type pack = {
 	/** By variable: where its range may stop growing. */
 	readonly limits: readonly (readonly number[])[];
 	/** What all agents together have been, once there is one. */
-	reached: Matrix_interval_product.t | undefined;
+	reached: value | undefined;
 };
 
-export type t = {
+type domain<value> = {
 	readonly queue: Composite_domain.t;
 	readonly handler: Handler.t;
-	readonly packs: readonly pack[];
-	readonly of_site: ReadonlyMap<number, pack>;
+	readonly numbers: Numerical_domain.t<value>;
+	readonly packs: readonly pack<value>[];
+	readonly of_site: ReadonlyMap<number, pack<value>>;
 };
 
-export function create(
+/** The same for whatever is known of the numbers. */
+export type t = {
+	readonly may_apply: (values: Communication.t) => boolean;
+	readonly apply: (values: Communication.t) => void;
+	/** The range of each counter that a rule names. */
+	readonly ranges: () => readonly Public_data.lemma[];
+};
+
+export function make<value>(
+	queue: Composite_domain.t,
+	complex: Cctolva_sig.complex,
+	numbers: Numerical_domain.t<value>,
+): t {
+	const domain = create(queue, complex, numbers);
+	return {
+		may_apply: (values) => may_apply(domain, values),
+		apply: (values) => apply(domain, values),
+		ranges: () => ranges(domain),
+	};
+}
+
+function create<value>(
 	queue: Composite_domain.t,
 	{ handler, rules, initial }: Cctolva_sig.complex,
-): t {
+	numbers: Numerical_domain.t<value>,
+): domain<value> {
 	const is_counter = (site: number) => handler.sites[site].kind === "Counter";
 	const groups = Union_find.create(handler.sites.length);
 	const needed = new Set<number>();
@@ -50,7 +74,7 @@ export function create(
 	const sites_of = new Map<number, number[]>();
 	for (const site of [...needed].sort((a, b) => a - b))
 		List_util.add_to_group(sites_of, Union_find.find(groups, site), site);
-	const packs = [...sites_of.values()].map((sites): pack => {
+	const packs = [...sites_of.values()].map((sites): pack<value> => {
 		const variables = new Map<number, number>();
 		/** That of the constant, which comes first. */
 		const all_limits: (readonly number[])[] = [[1]];
@@ -72,7 +96,7 @@ export function create(
 	const of_site = new Map(
 		packs.flatMap((pack) => pack.sites.map((site) => [site, pack] as const)),
 	);
-	return { queue, handler, packs, of_site };
+	return { queue, handler, numbers, packs, of_site };
 }
 
 /** The numbers that the model names for each counter, the least first. */
@@ -100,17 +124,13 @@ function counter_limits(
 
 // One agent
 
-type value = Matrix_interval_product.t;
-
 /** What the variables of a site may be when it is in this state. */
 function* tests(
-	{ handler }: t,
-	{ variables }: pack,
+	handler: Handler.t,
+	variables: ReadonlyMap<number, number>,
 	site: number,
 	{ from, to }: Pick<Cctolva_sig.state, "from" | "to">,
-): Generator<
-	readonly [variable: number, range: Matrix_interval_product.range]
-> {
+): Generator<readonly [variable: number, range: Intervalles.range]> {
 	const first = variables.get(site) ?? 0;
 	if (handler.sites[site].kind === "Counter") {
 		yield [first, [from, to]];
@@ -122,29 +142,33 @@ function* tests(
 }
 
 /** The agents that are in all these states, if there may be some. */
-function ask(domain: t, pack: pack, side: Cctolva_sig.side): value | undefined {
-	Composite_domain.read(domain.queue, pack.fact);
+function ask<value>(
+	{ queue, handler, numbers }: domain<value>,
+	pack: pack<value>,
+	side: Cctolva_sig.side,
+): value | undefined {
+	Composite_domain.read(queue, pack.fact);
 	let value = pack.reached;
 	if (value === undefined) return undefined;
 	const asked = pack.sites.flatMap((site) => {
 		const state = side.get(site);
-		return state ? [...tests(domain, pack, site, state)] : [];
+		return state ? [...tests(handler, pack.variables, site, state)] : [];
 	});
 	// Most rules fail here, without a look at the equations.
 	for (const [variable, [from, to]] of asked) {
-		const range = value.ranges[variable];
+		const range = numbers.range(value, variable);
 		if (range[0] > to || range[1] < from) return undefined;
 	}
 	for (const [variable, range] of asked) {
-		value = Matrix_interval_product.test(value, variable, range);
+		value = numbers.test(value, variable, range);
 		if (value === undefined) return undefined;
 	}
-	return asked.length === 0 ? value : Matrix_interval_product.tighten(value);
+	return asked.length === 0 ? value : numbers.tighten(value);
 }
 
-function change(
-	domain: t,
-	pack: pack,
+function change<value>(
+	{ handler, numbers }: domain<value>,
+	pack: pack<value>,
 	{ left, right }: Cctolva_sig.agent,
 	value: value,
 ): value | undefined {
@@ -154,16 +178,21 @@ function change(
 		const after = right?.get(site);
 		if (after === undefined || after === before) continue;
 		const first = pack.variables.get(site) ?? 0;
-		if (domain.handler.sites[site].kind === "Counter")
-			changed = Matrix_interval_product.add(changed, first, after.added);
+		if (handler.sites[site].kind === "Counter")
+			changed = numbers.add(changed, first, after.added);
 		else if (before !== undefined && before.from === before.to) {
-			changed = Matrix_interval_product.add(changed, first + before.from, -1);
-			changed = Matrix_interval_product.add(changed, first + after.from, 1);
+			changed = numbers.add(changed, first + before.from, -1);
+			changed = numbers.add(changed, first + after.from, 1);
 		} else {
-			for (let i = 0; i < Handler.values(domain.handler, site); i++)
-				changed = Matrix_interval_product.forget(changed, first + i, [0, 1]);
-			for (const [variable, range] of tests(domain, pack, site, after)) {
-				changed = Matrix_interval_product.test(changed, variable, range);
+			for (let i = 0; i < Handler.values(handler, site); i++)
+				changed = numbers.forget(changed, first + i, [0, 1]);
+			for (const [variable, range] of tests(
+				handler,
+				pack.variables,
+				site,
+				after,
+			)) {
+				changed = numbers.test(changed, variable, range);
 				if (changed === undefined) return undefined;
 			}
 		}
@@ -172,12 +201,12 @@ function change(
 }
 
 /** A created agent is in one state at each site. */
-function created(
-	{ handler }: t,
-	{ sites }: pack,
+function created<value>(
+	{ handler, numbers }: domain<value>,
+	{ sites }: pack<value>,
 	side: Cctolva_sig.side,
 ): value {
-	return Matrix_interval_product.point(
+	return numbers.point(
 		sites.flatMap((site) => {
 			const value = side.get(site)?.from ?? 0;
 			return handler.sites[site].kind === "Counter"
@@ -191,17 +220,20 @@ function created(
 
 // Rules
 
-const packs_of = (
-	{ packs, of_site, handler }: t,
+const packs_of = <value>(
+	{ packs, of_site, handler }: domain<value>,
 	{ type, named, left }: Cctolva_sig.agent,
-): ReadonlySet<pack> =>
+): ReadonlySet<pack<value>> =>
 	new Set(
 		left === undefined
 			? packs.filter(({ sites }) => handler.sites[sites[0]].agent_type === type)
 			: named.flatMap((site) => of_site.get(site) ?? []),
 	);
 
-export const may_apply = (domain: t, { change }: Communication.t): boolean =>
+const may_apply = <value>(
+	domain: domain<value>,
+	{ change }: Communication.t,
+): boolean =>
 	change.agents.every((agent) => {
 		const { left } = agent;
 		return (
@@ -212,7 +244,7 @@ export const may_apply = (domain: t, { change }: Communication.t): boolean =>
 		);
 	});
 
-export function apply(domain: t, values: Communication.t): void {
+function apply<value>(domain: domain<value>, values: Communication.t): void {
 	for (const agent of values.change.agents) {
 		const { left, right } = agent;
 		if (right === undefined) continue;
@@ -224,7 +256,7 @@ export function apply(domain: t, values: Communication.t): void {
 			if (added === undefined) continue;
 			const { reached } = pack;
 			pack.reached = reached
-				? Matrix_interval_product.join(reached, added, pack.limits)
+				? domain.numbers.join(reached, added, pack.limits)
 				: added;
 			if (pack.reached !== reached)
 				Composite_domain.grow(domain.queue, pack.fact);
@@ -234,15 +266,18 @@ export function apply(domain: t, values: Communication.t): void {
 
 // Results
 
-/** The range of each counter that a rule names. */
-export const ranges = ({ handler, packs }: t): readonly Public_data.lemma[] =>
+const ranges = <value>({
+	handler,
+	numbers,
+	packs,
+}: domain<value>): readonly Public_data.lemma[] =>
 	packs.flatMap(({ sites, variables, reached }) => {
-		const value = reached && Matrix_interval_product.tighten(reached);
+		const value = reached && numbers.tighten(reached);
 		if (value === undefined) return [];
 		return sites.flatMap((site) => {
 			const { kind, agent_type } = handler.sites[site];
 			if (kind !== "Counter") return [];
-			const [from, to] = value.ranges[variables.get(site) ?? 0];
+			const [from, to] = numbers.range(value, variables.get(site) ?? 0);
 			const graph = (said: Site_graphs.said) => [
 				Site_graphs.agent(handler, agent_type, [[site, said]]),
 			];

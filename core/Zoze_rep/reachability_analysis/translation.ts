@@ -22,11 +22,7 @@ export function relations(
 		if (!tell(sets, part, [], lines)) return [];
 		const type = handler.sites[Views_bdu.sites(sets, part)[0]].agent_type;
 		const graph = (pairs: readonly Views_bdu.pair[]) => [
-			Site_graphs.agent(
-				handler,
-				type,
-				pairs.map(([site, value]) => [site, Site_graphs.value(value)]),
-			),
+			Site_graphs.with_values(handler, type, pairs),
 		];
 		return lines.map(({ given, set }) => ({
 			hyp: graph(given),
@@ -142,29 +138,41 @@ const text_length = (sets: Boolean_mvbdu.t, lines: readonly line[]): number =>
 
 // Single sites
 
-/** The values that each site of these types has had. */
+/**
+ * The values that each site of these types has had: of sites that have had all that the model
+ * names, or of the others.
+ */
 export const states = (
 	domain: Views_domain.t,
 	handler: Handler.t,
 	types: readonly number[],
+	has_had_all: boolean,
 ): readonly Public_data.lemma[] =>
 	[...types]
 		.sort((a, b) => (handler.agents[a].name < handler.agents[b].name ? -1 : 1))
 		.flatMap((type) =>
 			handler.agents[type].sites
 				.filter((site) => is_worth_telling(handler, site))
-				.map((site) => {
+				.flatMap((site) => {
+					const values = Views_domain.all_values(domain, site);
+					const is_whole = values.length >= all_states(handler, site);
+					if (is_whole !== has_had_all) return [];
 					const graph = (said: Site_graphs.said) => [
 						Site_graphs.agent(handler, type, [[site, said]]),
 					];
 					return {
 						hyp: graph(Site_graphs.nothing),
-						refinement: Views_domain.all_values(domain, site).map((value) =>
-							graph(Site_graphs.value(value)),
-						),
+						refinement: values.map((value) => graph(Site_graphs.value(value))),
 					};
 				}),
 		);
+
+/** How many a site may be expected to have: free and bound at least, if it can be bound. */
+const all_states = (handler: Handler.t, site: number): number =>
+	Math.max(
+		handler.sites[site].kind === "Bonds" ? 2 : 1,
+		Handler.values(handler, site),
+	);
 
 /** A site with states may not be meant to have bonds. */
 function is_worth_telling(handler: Handler.t, site: number): boolean {

@@ -234,3 +234,19 @@ export function moves(domain: t, agent: Cctolva_sig.agent): readonly move[] {
 			: [{ group, before, changed, after }];
 	});
 }
+
+/** What a group shows of the agents that a rule removes. */
+export const removed = (
+	domain: t,
+	agent: Cctolva_sig.agent,
+	group: number,
+): number => find(domain, agent)?.get(group) ?? domain.reached[group];
+
+/** What it shows of one that the rule creates. */
+export const created = (
+	domain: t,
+	agent: Cctolva_sig.agent,
+	group: number,
+): number =>
+	views(domain, agent).find((view) => view.group === group)?.after ??
+	Boolean_mvbdu.none;

@@ -1,6 +1,6 @@
 /** What can chain: bonds that may follow one another from agent to agent without end. */
-import * as List_util from "../../dataStructures/list_util.ts";
-import * as Graphs from "../more_datastructures/graphs.ts";
+import * as Graphs from "../dataStructures/graphs.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 
 /** A site of a kind of agent. */
 export type end = { readonly agent: number; readonly site: number };
