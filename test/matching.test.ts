@@ -309,7 +309,9 @@ test("counters are followed by the bond that holds their chain", () => {
 	Edges.add_link(edges, counted, 0, first, 0);
 	update(edges, true, counted, { links: [0] });
 	let value = 0;
-	for (const up of [true, true, false, true, true, true, false, false]) {
+	// Once it is further than any pattern says.
+	const ups = [true, true, false, true, true, true, true, false, false];
+	for (const up of ups) {
 		const top = Edges.partner(edges, counted, 0);
 		update(edges, false, counted, { links: [0] });
 		Edges.remove_link(edges, counted, 0, top, 0);
