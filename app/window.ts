@@ -72,6 +72,7 @@ else {
 			profile: place,
 			folder,
 			commands,
+			exchange,
 			query,
 		});
 		const signals = ["SIGINT", "SIGTERM", "SIGHUP"];

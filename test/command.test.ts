@@ -426,23 +426,25 @@ test("all files are read before the program ends, and the older syntax is known"
 		older: "%agent: A(x~u~p)",
 		newer: "%agent: B(x{u p})",
 		wrong: "%agent: C(x{u~p})",
+		unclosed: "%plot: 'k",
 	});
-	expect(await simulate("older newer wrong")).toBe(3);
+	expect(await simulate("older newer wrong unclosed")).toBe(3);
 	expect(screen.errors.match(/^File "\w+"/gm)).toEqual([
+		'File "unclosed"',
 		'File "wrong"',
 		'File "older"',
 	]);
 	expect(screen.errors).toContain(
 		'older is in the older syntax, which needs "-',
 	);
-	expect(screen.errors).not.toContain("wrong is in");
+	expect(screen.errors).not.toMatch(/(wrong|unclosed) is in/);
 	expect(await simulate("older newer -syntax 3")).toBe(3);
 	expect(screen.errors).toContain("newer is in the newer syntax");
 });
 
 test.each([
 	["%init: 1/0 A()", 3, "can't begin with inf copies of A(x{u}[.])\n"],
-	["%init: 1e9 A()", 3, "can't begin with 1000000000. copies of A(x{u}[.])\n"],
+	["%init: 1e9 A()", 3, "can't begin with 1000000000 copies of A(x{u}[.])\n"],
 	["%mod: do $ADD 1/0 A();", 3, "without end"],
 	[". -> A() @ 1/0", 0, "^^^\nWarning: This rule needs nothing"],
 ])("%s does not keep the program busy for ever", async (line, status, text) => {

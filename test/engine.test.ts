@@ -156,6 +156,20 @@ test.each(["%init: 0/0 t", "%mod: alarm 1 do t <- 0/0;", "| 0/0 t @ 1"])(
 	},
 );
 
+test("rules that undo each other in no time are told of, once", async () => {
+	const endless = await begin(
+		await compiled(`${agents}%init: 1 A()\nA(s{u/p}) @ inf\nA(s{p/u}) @ inf`),
+		{ until: 1 },
+	);
+	const { events } = endless.graph.counter;
+	while (endless.graph.counter.events < events + 2.5e6)
+		expect(State_interpreter.run_slice(endless.state, 50)).toBe("Slice");
+	const warnings = all(endless, "Warning").map(({ message }) => message);
+	expect(warnings).toEqual([
+		expect.stringContaining("The clock stands still at time 0:"),
+	]);
+});
+
 test("limits and plot points", async () => {
 	const text = `${agents}%init: 100 A()\nA(s{u/p}) @ 1\nA(s{p/u}) @ 1
 		%plot: |A()|`;
@@ -281,6 +295,17 @@ test("species and stories are followed from one intervention to another", async 
 	expect(count("InitialState")).toBe(10);
 	expect(count("RuleEvent")).toBe(traced.graph.counter.events);
 	expect(count("Observation")).toBeGreaterThan(0);
+});
+
+test("whatever is followed is told once, however often that has been asked for", async () => {
+	const traced = await run(
+		`%agent: A(s{u p})\n%init: 9 A()\nA(s{u/p}) @ 1
+		%mod: [true] do $SPECIES_OF A(s{p}) [true] > "f"; $TRACK A(s{p}) [true]; repeat [true]`,
+		{ with_trace: true },
+	);
+	expect(all(traced, "Species")).toHaveLength(9);
+	const observed = steps(traced).filter(({ kind }) => kind === "Observation");
+	expect(observed).toHaveLength(9);
 });
 
 test("an observable that arises in several parts at once is observed once", async () => {

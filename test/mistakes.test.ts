@@ -58,6 +58,11 @@ test.each([
 		"3",
 	],
 	[
+		"what is called like a wrong rule is looked at all the same",
+		"'x' A(z) @ 1\n'x' A(y[.]) -> A(y[1]) @ 1\n%init: 1 A(x{q})",
+		"345",
+	],
+	[
 		"a name is declared once",
 		"%token: t\n%token: t\n%var: 'k' 1\n%var: 'k' 2",
 		"46",

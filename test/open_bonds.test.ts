@@ -59,8 +59,7 @@ function random_graph(draw: draw): edges {
 	return edges;
 }
 
-const random_pattern = (draw: draw): string => {
-	const links = ["", "", "[.]", "[_]", "[_]", "[x.A]", "[x.B]", "[y.B]"];
+const random_mixture = (draw: draw, links: readonly string[]): string => {
 	const site = (name: string) => name + links[draw(links.length)];
 	return Array.from(
 		{ length: 1 + draw(3) },
@@ -109,24 +108,43 @@ function places(edges: edges, mixture: LDuvov.rule_mixture): number {
 	return count();
 }
 
-test("whatever fits an open pattern fits exactly one of those without open bonds", () => {
-	const draw = below(1);
-	let found = 0;
-	for (let round = 0; round < 300; round++) {
-		const text = random_pattern(draw);
-		const { scope, model } = compile(`${declarations}%plot: |${text}|`);
-		const [[observable]] = model.observables;
-		if (observable.kind !== "Pattern_count") throw new Error(text);
-		const closed = Open_bonds.complete(scope.contact_map, observable.mix);
-		for (let i = 0; i < 5; i++) {
-			const edges = random_graph(draw);
-			const expected = places(edges, observable.mix);
-			found += expected;
-			expect(
-				closed.reduce((sum, mixture) => sum + places(edges, mixture), 0),
-				`${text} in ${JSON.stringify(edges)}`,
-			).toBe(expected);
+test.each([
+	[
+		"pattern",
+		["", "", "[.]", "[_]", "[_]", "[x.A]", "[x.B]", "[y.B]"],
+		(text: string): LDuvov.rule_mixture => {
+			const [[observable]] = compile(`${declarations}%plot: |${text}|`).model
+				.observables;
+			if (observable.kind !== "Pattern_count") throw new Error(text);
+			return observable.mix;
+		},
+	],
+	[
+		"rule that breaks bonds",
+		["", "[.]", "[#/.]", "[_/.]", "[_/.]", "[x.A/.]", "[x.B/.]", "[y.B/.]"],
+		(text: string): LDuvov.rule_mixture =>
+			compile(`${declarations}${text} @ 1`).model.rules[0].rule[0].mixture,
+	],
+])(
+	"whatever fits an open %s fits exactly one of those without open bonds",
+	(_, links, mixture_of) => {
+		const { contact_map } = compile(declarations).scope;
+		const draw = below(1);
+		let found = 0;
+		for (let round = 0; round < 300; round++) {
+			const text = random_mixture(draw, links);
+			const open = mixture_of(text);
+			const closed = Open_bonds.complete(contact_map, open);
+			for (let i = 0; i < 5; i++) {
+				const edges = random_graph(draw);
+				const expected = places(edges, open);
+				found += expected;
+				expect(
+					closed.reduce((sum, mixture) => sum + places(edges, mixture), 0),
+					`${text} in ${JSON.stringify(edges)}`,
+				).toBe(expected);
+			}
 		}
-	}
-	expect(found).toBeGreaterThan(300);
-});
+		expect(found).toBeGreaterThan(300);
+	},
+);

@@ -210,6 +210,10 @@ test("what is refused changes nothing, and its mistake is in the field", async (
 		state: "Ended",
 		reason: "Stopped",
 	});
+	// What was done to one run is not told of the next one.
+	refuse("simulation_start", false);
+	await page.start_simulation(project);
+	expect(State_error.errors(project)).toEqual([]);
 });
 
 test("a run can be stopped before it has begun", async () => {

@@ -52,7 +52,9 @@ describe("the numbers at an axis", () => {
 		["nothing but 0", [0, 0], false, "0 0.2 0.4 0.6 0.8 1"],
 		["below 0", [-4e9, -1], false, "−4×10⁹ −3×10⁹ −2×10⁹ −10⁹ 0"],
 		["tiny", [0, 1e-7], false, "0 2×10⁻⁸ 4×10⁻⁸ 6×10⁻⁸ 8×10⁻⁸ 10⁻⁷"],
-		["one power of ten", [20, 90], true, "20 50"],
+		["one power of ten", [20, 90], true, "20 40 60 80"],
+		["less than that", [13, 44], true, "20 30 40"],
+		["much less", [13, 17], true, "14 16"],
 		["some powers of ten", [1, 300], true, "1 10 100"],
 		["many", [1e-9, 1e12], true, "10⁻⁵ 1 10⁵ 10¹⁰"],
 	] as const)("%s", (_, extent, is_logarithmic, texts) => {
@@ -238,7 +240,7 @@ describe("names", () => {
 			{},
 			[name],
 		).series;
-		expect(text).toBe(`${name.slice(0, 40)}…`);
+		expect(text).toBe(`${name.slice(0, 20)}…${name.slice(-20)}`);
 	});
 });
 

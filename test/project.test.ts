@@ -4,7 +4,10 @@ import { strFromU8, unzipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type * as Api_types_j from "../core/api/api_types_j.ts";
 import type * as Manager from "../core/api/manager.ts";
+import * as Model_loader from "../core/api/model_loader.ts";
 import type * as Story_client from "../core/api/story_client.ts";
+import * as Vezuz_adodezi from "../core/api/vezuz_adodezi.ts";
+import * as Kfiles from "../core/grammar/kfiles.ts";
 import * as Runtime_web_workers from "../gui/state/runtime_web_workers.ts";
 import * as Models from "./models.ts";
 import { managers, turn } from "./tools_here.ts";
@@ -242,6 +245,17 @@ A(x{u/p}) @ 1`,
 		expect(lines[stuck - 1][1]).toBe(3);
 	});
 
+	test("a run ends where the user types that it is to stop", async () => {
+		await run(Models.binding);
+		await rest();
+		await ok(manager.simulation_intervention("$ADD 1 A(x[.]); $STOP"));
+		expect(await rest()).toMatchObject({ kind: "Ended" });
+		expect(await refusal(manager.simulation_continue("[T] > 20"))).toMatch(
+			"have stopped the run",
+		);
+		await ok(start());
+	});
+
 	test("what a run has left can be listed, read and taken along", async () => {
 		await run(
 			`${Models.interventions}
@@ -395,3 +409,33 @@ test("a run pauses before its plot fills the memory", async () => {
 	expect(await refusal(refused)).toMatch("20 million numbers");
 	manager.terminate();
 });
+
+test.each([
+	["1 million numbers", "%plot: 1\n".repeat(99)],
+	["0.1 GB", `%mod: alarm 1 do $PRINT "${"x".repeat(10_000)}"; repeat [true]`],
+])(
+	"a run pauses before it fills the room that it has: %s",
+	async (reason, lines) => {
+		const catalog = Kfiles.create();
+		const simulator = Model_loader.with_model(
+			() => Kfiles.parse(catalog, turn),
+			Vezuz_adodezi.manager(turn, { numbers: 1_000_000, bytes: 100_000_000 }),
+		);
+		const model = `%agent: A()\n%init: 1 A()\n${lines}`;
+		Kfiles.put(catalog, 0, "model.duvov", model);
+		simulator.project_parse("Compatible_patterns", []);
+		const simulation_pause_condition = "[T] > 1000000";
+		await ok(
+			simulator.simulation_start({ ...parameter, simulation_pause_condition }),
+		);
+		await expect
+			.poll(async () => {
+				const info = await ok(simulator.simulation_info());
+				return info.simulation_info_rest?.reason;
+			})
+			.toMatch(reason);
+		expect(
+			await refusal(simulator.simulation_continue(simulation_pause_condition)),
+		).toMatch(reason);
+	},
+);

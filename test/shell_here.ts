@@ -2,6 +2,7 @@
  * Local programs as the desktop window starts them, but without a window. As in a browser,
  * some calls break off before or after they have done something.
  */
+import { readFileSync, rmSync } from "node:fs";
 import { afterAll } from "vitest";
 import * as Children from "../app/shell/children.ts";
 import type * as Shell from "../gui/state/shell.ts";
@@ -30,6 +31,11 @@ const shell: Shell.t = {
 		const answer = await calls[what](...(copy(values) as never[]));
 		if (place === 40) throw new Error("Failed to fetch");
 		return copy(answer);
+	},
+	take_file: async (name) => {
+		const file = new Blob([readFileSync(name)]);
+		rmSync(name);
+		return file;
 	},
 };
 Object.assign(globalThis, { shell });

@@ -53,4 +53,7 @@ test("a trace can be told of again, as pages that show names as they are", async
 	expect(page.match(/class="outline"/g)).toHaveLength(4);
 	await expect(stories("t.json", "-format", "gif")).rejects.toThrow();
 	expect(screen.errors).toContain("gif");
+	disk.set("cut.json", disk.get("t.json")?.slice(0, -100) ?? "");
+	await expect(stories("cut.json")).rejects.toThrow();
+	expect(screen.errors).toContain("The trace cut.json is broken. ");
 });

@@ -114,6 +114,12 @@ test("a program works for the page, and ends with it", async () => {
 	const text = () => window.value("document.body.innerText");
 	await window.click("Start");
 	await expect.poll(text).toContain("has reached time 100");
+	await window.value(`URL.createObjectURL = (file) => {
+		self.saved = file;
+		return "";
+	}`);
+	await window.click("All outputs");
+	await expect.poll(() => window.value("saved.text()")).toContain("plot.csv");
 	const [first, ...others] = programs();
 	expect(others).toEqual([]);
 	const [name, id] = first.split(" ");

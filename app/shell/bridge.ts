@@ -50,16 +50,19 @@ function install(origin: string, path: string, key: string): void {
 	hello.open("POST", `${path}hello`, false);
 	hello.setRequestHeader("x-key", key);
 	hello.send("[]");
+	const call = async (what: string, values: unknown): Promise<Response> => {
+		const answer = await fetch(path + what, {
+			method: "POST",
+			headers: { "x-key": key },
+			body: JSON.stringify(values),
+		});
+		if (!answer.ok) throw new Error(`The window can't do "${what}"`);
+		return answer;
+	};
 	const shell: Shell.t = {
-		ask: async (what, ...values) => {
-			const answer = await fetch(path + what, {
-				method: "POST",
-				headers: { "x-key": key },
-				body: JSON.stringify(values),
-			});
-			if (!answer.ok) throw new Error(`The window can't do "${what}"`);
-			return answer.json();
-		},
+		ask: async (what, ...values) => (await call(what, values)).json(),
+		// The browser keeps a large one on the disk.
+		take_file: async (name) => (await call("take_file", [name])).blob(),
 	};
 	Object.defineProperty(self, "shell", { value: Object.freeze(shell) });
 	// With these keys, a browser would leave the page or open something beside it.

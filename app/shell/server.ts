@@ -7,8 +7,13 @@ import { readFile } from "node:fs/promises";
 import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join, normalize } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
 
-/** Only the page has the key for it, and the page gives it what it takes. */
+/**
+ * Only the page has the key for it, and the page gives it what it takes. It gets the result
+ * as JSON, or what a stream holds.
+ */
 export type call = (...values: never[]) => unknown;
 
 export type settings = {
@@ -85,6 +90,7 @@ async function answer(
 		if (call === undefined) return end(404);
 		const values = JSON.parse(await text_of(request)) as never[];
 		const result = await call(...values);
+		if (result instanceof Readable) return pipeline(result, response);
 		return end(200, JSON.stringify(result ?? null), "application/json");
 	}
 	await settings.ready;

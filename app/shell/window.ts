@@ -1,7 +1,9 @@
 /** The desktop window: a browser without its bars around the page. */
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { join } from "node:path";
+import { createReadStream, unlink } from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import type * as Shell from "../../gui/state/shell.ts";
 import * as Bridge from "./bridge.ts";
@@ -18,6 +20,8 @@ export type settings = Pick<
 	readonly folder: string;
 	/** What the page may start. */
 	readonly commands?: Children.t["commands"];
+	/** The folder in which these leave files for the page. */
+	readonly exchange?: string;
 	/** Behind the page's address: what it is told at its start. */
 	readonly query?: string;
 };
@@ -39,6 +43,7 @@ export const origin = "http://duvov.localhost";
 export async function open({
 	folder,
 	commands = new Map(),
+	exchange = tmpdir(),
 	query = "",
 	...browser
 }: settings): Promise<t> {
@@ -64,6 +69,7 @@ export async function open({
 			["hello", () => Children.end_all(children)],
 			["order", Children.order.bind(undefined, children)],
 			["listen", Children.listen.bind(undefined, children)],
+			["take_file", (name: string) => taken(join(exchange, basename(name)))],
 			[
 				"edit",
 				(what: Shell.edit) =>
@@ -139,6 +145,10 @@ export async function open({
 		closed,
 	};
 }
+
+/** What the file holds. Nobody else needs it. */
+const taken = (file: string): Readable =>
+	createReadStream(file).on("close", () => unlink(file, () => {}));
 
 /** A page or a file, in whatever the user has chosen for it. */
 export function open_outside(address: string): void {

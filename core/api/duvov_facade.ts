@@ -67,6 +67,7 @@ export async function start(
 	model: Project_model.t,
 	parameter: Api_types_j.simulation_parameter,
 	pause: pause,
+	room?: Results.room,
 ): Promise<t> {
 	const { conf, sharing } = model;
 	const condition = Pause_condition.read(parameter.simulation_pause_condition);
@@ -85,7 +86,7 @@ export async function start(
 	);
 	const seed =
 		parameter.simulation_seed ?? conf.seed ?? Random_state.make_self_init();
-	const results = Results.create(model.legend);
+	const results = Results.create(model.legend, room);
 	const state = await Start.build_initial_state(
 		model.model,
 		model.initial_state,
@@ -271,7 +272,8 @@ export function intervene(run: t, text: string): string {
 		const entry = Initial_inputs.print_modifications(graph, result.effects);
 		modifications.push(entry);
 		Results.log(results, entry.trimEnd());
-		if (is_stuck && Activities.activity(graph) > 0)
+		if (result.is_stopped) stop(run);
+		else if (is_stuck && Activities.activity(graph) > 0)
 			run.rest = paused("The intervention lets the run go on.");
 		return printed;
 	} catch (error) {

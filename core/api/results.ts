@@ -9,7 +9,16 @@ import * as User_graph from "../site_graphs/user_graph.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import * as Long_plot from "./long_plot.ts";
 
+/** How much of a run may be kept. */
+export type room = {
+	/** In the plot. */
+	readonly numbers: number;
+	/** Of everything else. */
+	readonly bytes: number;
+};
+
 export type t = {
+	readonly room: room;
 	readonly plot: Long_plot.t;
 	/** By name, as JSON text, which takes less room than a snapshot itself. */
 	readonly snapshots: Map<string, string>;
@@ -26,7 +35,11 @@ export type t = {
 	bytes: number;
 };
 
-export const create = (legend: readonly string[]): t => ({
+export const create = (
+	legend: readonly string[],
+	room: room = room_in_page,
+): t => ({
+	room,
 	plot: Long_plot.create(legend),
 	snapshots: new Map(),
 	flux_maps: [],
@@ -168,15 +181,14 @@ export function* text(
 
 // What has grown too large for any run
 
-/** Numbers in the plot, and bytes of everything else; a worker has room for about twice as much. */
-const most_numbers = 20_000_000;
-const most_bytes = 1_000_000_000;
+/** A worker has room for about twice as much. */
+export const room_in_page: room = { numbers: 20_000_000, bytes: 1_000_000_000 };
 
 /** Why the run can't go on, if its results fill the memory. */
-export function full({ plot, bytes }: t): string | undefined {
-	if (Long_plot.numbers(plot) >= most_numbers)
-		return "The plot has grown to 20 million numbers, as many as the memory may hold. To see more of this run, start it again with a longer time between two points.";
-	if (bytes >= most_bytes)
-		return "The trace and the other outputs have grown to 1 GB, as much as the memory may hold. To see more of this run, start it again without a trace, or with fewer outputs.";
+export function full({ plot, bytes, room }: t): string | undefined {
+	if (Long_plot.numbers(plot) >= room.numbers)
+		return `The plot has grown to ${room.numbers / 1e6} million numbers, as many as the memory may hold. To see more of this run, start it again with a longer time between two points.`;
+	if (bytes >= room.bytes)
+		return `The trace and the other outputs have grown to ${room.bytes / 1e9} GB, as much as the memory may hold. To see more of this run, start it again without a trace, or with fewer outputs.`;
 	return undefined;
 }

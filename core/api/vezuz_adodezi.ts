@@ -20,8 +20,8 @@ export type t<ast = Ast.parsing_compil> = Manager.simulator & {
 	) => Manager.answer<Api_types_j.simulation_model>;
 };
 
-/** `pause` lets others go first. */
-export function manager(pause: Duvov_facade.pause): t {
+/** `pause` lets others go first. Without `room`, the run keeps what a page can hold. */
+export function manager(pause: Duvov_facade.pause, room?: Results.room): t {
 	let model: Manager.answer<Project_model.t> | undefined;
 	let run: Duvov_facade.t | undefined;
 	/** The load and the start that are at work. One that finds another there gives up. */
@@ -78,7 +78,12 @@ export function manager(pause: Duvov_facade.pause): t {
 			const answer = await Api_common.on_ok_then(await model, (model) =>
 				Api_common.attempt(async () => {
 					await pause_start();
-					const begun = await Duvov_facade.start(model, parameter, pause_start);
+					const begun = await Duvov_facade.start(
+						model,
+						parameter,
+						pause_start,
+						room,
+					);
 					run = begun;
 					if (!Duvov_facade.is_over(begun)) Duvov_facade.go_on(begun, pause);
 					return {

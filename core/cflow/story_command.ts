@@ -11,6 +11,7 @@ import * as Json from "../dataStructures/json.ts";
 import * as List_util from "../dataStructures/list_util.ts";
 import * as Exception from "../error_handlers/exception.ts";
 import type * as Configuration from "../terms/configuration.ts";
+import * as Trace_file from "../trace/trace_file.ts";
 import * as Compression_main from "./compression_main.ts";
 import * as Dag from "./dag.ts";
 import * as Duvov_instantiation from "./duvov_instantiation.ts";
@@ -132,7 +133,9 @@ async function tell(
 	format: Configuration.story_format,
 	modes: Configuration.story_compression,
 ): Promise<void> {
-	const run = Duvov_instantiation.read(Json.lexer(terminal.read_chunks(trace)));
+	const run = Trace_file.reading(trace, () =>
+		Duvov_instantiation.read(Json.lexer(terminal.read_chunks(trace))),
+	);
 	const table = Dag.init_table(run.trace.labels);
 	/** By kind, then by story: when it was observed. */
 	const found = {

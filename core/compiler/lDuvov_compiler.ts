@@ -98,7 +98,7 @@ export function compil_of_ast(
 				(rule) =>
 					Rule_compiler.add_un_variable(declared, variables, rule, ++number),
 			),
-		label_of,
+		name_of,
 	);
 
 	const perturbations = Mistakes.each(
@@ -150,7 +150,7 @@ export function compil_of_ast(
 						rule: [Rule_compiler.assemble_rule(scope, rule), rule.range],
 					}),
 				),
-			([rule]) => rule && label_of(rule),
+			([rule]) => rule && name_of(rule),
 		).flat(),
 		observables: Mistakes.each(mistakes, compil.observables, (expr) =>
 			Expression_compiler.alg_expr_of_ast(scope, expr),
@@ -172,9 +172,10 @@ export function compil_of_ast(
 	return { scope, tokens, updated_variables, model, mistakes };
 }
 
-const label_of = ({
+const name_of = ({
 	label,
-}: Pick<Ast.labelled_rule, "label">): string | undefined => label?.[0];
+}: Pick<Ast.labelled_rule, "label">): string | undefined =>
+	label && Mistakes.rule_name(label[0]);
 
 type variable = Ast.parsing_compil["variables"][number];
 

@@ -5,6 +5,7 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import type * as Ast from "../grammar/ast.ts";
 
 export type t = {
 	readonly found: ExceptionDefn.located[];
@@ -16,6 +17,12 @@ export type t = {
 };
 
 export const none = (): t => ({ found: [], doubtful: new Set() });
+
+/**
+ * How a rule counts among the names. Only interventions ask for rules: a site or a state
+ * that is called like one has nothing to do with it.
+ */
+export const rule_name = (label: string): string => `rule ${label}`;
 
 /**
  * What `compile` makes of a statement, or else what stands in its place. The statement
@@ -57,11 +64,17 @@ function mentions(tree: unknown, names: ReadonlySet<string>): boolean {
 	const rest = [tree];
 	for (const node of rest) {
 		if (typeof node === "string" && names.has(node)) return true;
-		if (typeof node === "object" && node !== null)
-			for (const part of Object.values(node)) rest.push(part);
+		if (typeof node !== "object" || node === null) continue;
+		for (const part of Object.values(node)) rest.push(part);
+		if (asks_for_rule(node)) rest.push(rule_name(node.label[0]));
 	}
 	return false;
 }
+
+const asks_for_rule = (
+	node: object,
+): node is Extract<Ast.modif_expr, { kind: "CFLOWLABEL" }> =>
+	"kind" in node && node.kind === "CFLOWLABEL";
 
 /** The results for the statements without a mistake. */
 export function each<S, R>(

@@ -167,7 +167,8 @@ function add_one_implicit_info(
 		if (link.kind === "ANY" || link.kind === "ANY_FREE") {
 			if (port.switching.kind === "Maintained")
 				add(bound(bond, origin, switching), pending);
-			else if (port.switching.kind === "Erased" && switching.kind === "Freed")
+			else if (switching.kind === "Freed")
+				// The rule breaks the bond at both ends.
 				add(bound(bond, origin, port.switching), pending);
 		} else if (link.kind === "Bond" && is_same_end(link.annotation, origin)) {
 			// This site is open as well, and each can be the partner of the other.

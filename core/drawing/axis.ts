@@ -78,13 +78,20 @@ export function make(
 
 type scale = ScaleContinuousNumeric<number, number>;
 
-/** Round values of each power of ten, or of some powers of ten if they are many. */
+/**
+ * Round values of each power of ten, or of some powers of ten if they are many. A short
+ * stretch may have too few of them, and gets values at equal distances.
+ */
 function logarithmic_ticks(scale: scale, count: number): readonly number[] {
 	const ticks = scale.ticks(count);
+	const [min, max] = scale.domain();
 	for (const digits of ["123456789", "125", "1"]) {
-		const round = ticks.filter((tick) =>
-			digits.includes(tick.toExponential()[0]),
-		);
+		const round = ticks.filter((tick) => {
+			const [digit, next] = tick.toExponential();
+			return digits.includes(digit) && next === "e";
+		});
+		if (round.length < 3 && max < 10 * min)
+			return scaleLinear([min, max], [0, 1]).ticks(count / 2);
 		if (round.length <= count) return round;
 	}
 	return ticks;

@@ -148,7 +148,12 @@ function from_top_to_bottom(
 	const shown = columns.filter((column) => mode(column) !== "hidden");
 	const labelled = (column: number) => ({
 		column,
-		text: Label_places.shortened(names[column], width / 4, width_of),
+		text: Label_places.shortened(
+			names[column],
+			width / 4,
+			width_of,
+			Label_places.in_the_middle,
+		),
 	});
 	const ends = shown.flatMap((column) => {
 		const point = lines.findLast(

@@ -72,8 +72,11 @@ export function read(
 	return { ast, messages: messages.flat() };
 }
 
-/** Whether the file has no syntax error if it is taken to be in this syntax. */
-export const is_in = (
+/** Whether nothing is wrong with the file if it is taken to be in this syntax. */
+export function is_in(
 	{ name, text }: file,
 	syntax_version: Ast.syntax_version,
-): boolean => reader(syntax_version)(text, name).errors.length === 0;
+): boolean {
+	const { errors, warnings = [] } = reader(syntax_version)(text, name);
+	return errors.length + warnings.length === 0;
+}

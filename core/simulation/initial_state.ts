@@ -37,7 +37,7 @@ function amount_of(
 	if (count >= 0 && count <= Rule_interpreter.most_copies) return count;
 	const what = Dezad_uzizovo.created_agents(graph.model, rule);
 	throw new ExceptionDefn.Malformed_Decl(
-		`A run can't begin with ${Nbr.print(amount)} copies of ${what}`,
+		`A run can't begin with ${Nbr.short_text(Number(amount.value))} copies of ${what}`,
 		range,
 	);
 }

@@ -65,6 +65,8 @@ export type t = {
 	end: end | undefined;
 	/** When that was. The plot may have gone on for a little, and the clock with it. */
 	end_time: number | undefined;
+	/** What the clock showed at the latest look, and how many events there were before. */
+	readonly standstill: { time: number; events: number };
 };
 
 export type settings = Pick<
@@ -109,6 +111,7 @@ export function empty(graph: Graph_state.t, settings: settings): t {
 		names: [],
 		end: undefined,
 		end_time: undefined,
+		standstill: { time: counter.time, events: counter.events },
 	};
 }
 
@@ -276,8 +279,27 @@ export function run_slice(
 			if (until !== undefined && Graph_state.value_bool(run.graph, until))
 				return "Reached";
 		}
+		warn_of_standstill(run);
 	} while (performance.now() < end);
 	return "Slice";
+}
+
+/** So many events seldom take no time, unless there are more and more of them. */
+const endless = 1_000_000;
+
+/** Rules without a finite rate can undo each other for ever, and no limit is reached. */
+function warn_of_standstill({ graph, standstill }: t): void {
+	const { time, events } = graph.counter;
+	if (time !== standstill.time) Object.assign(standstill, { time, events });
+	else if (events - standstill.events >= endless) {
+		// Once is enough.
+		standstill.events = Number.POSITIVE_INFINITY;
+		graph.outputs({
+			kind: "Warning",
+			range: undefined,
+			message: `The clock stands still at time ${Nbr.short_text(time)}: the latest ${endless} events have taken no time. Rules with an infinite rate may undo each other for ever`,
+		});
+	}
 }
 
 /**

@@ -33,9 +33,15 @@ export const is_idle = ({ tracked_patterns, tracked_species }: t): boolean =>
 	tracked_species.size === 0 &&
 	(tracked_patterns === undefined || tracked_patterns.size === 0);
 
+/** An effect that is repeated goes on with what it has begun. */
 export function add(entries: entries, entry: entry): void {
-	for (const pattern of new Set(entry.patterns))
-		entries.set(pattern, [entry, ...(entries.get(pattern) ?? [])]);
+	for (const pattern of new Set(entry.patterns)) {
+		const known = entries.get(pattern) ?? [];
+		const is_known = known.some(
+			({ name, tests }) => name === entry.name && tests === entry.tests,
+		);
+		if (!is_known) entries.set(pattern, [entry, ...known]);
+	}
 }
 
 export const remove_by_name = (entries: entries, name: string): void =>

@@ -190,7 +190,7 @@ export function fold_trace<Acc>(
 type files = Pick<Host.with_files, "read_chunks">;
 
 /** Says which file is at fault when one can't be read. */
-function reading<T>(file: string, read: () => T): T {
+export function reading<T>(file: string, read: () => T): T {
 	try {
 		return read();
 	} catch (error) {

@@ -11,6 +11,7 @@ import * as Analyser_tool from "./analyser_tool.ts";
 import type * as Local_programs from "./local_programs.ts";
 import * as Remote_tools from "./remote_tools.ts";
 import * as Runtime_web_workers from "./runtime_web_workers.ts";
+import * as Shell from "./shell.ts";
 import * as Story_tool from "./story_tool.ts";
 
 /** `on_failed_start` is told why the simulator has ended before it has ever answered. */
@@ -62,7 +63,7 @@ export function processes(
 			Switchman_client.receive(mailboxes, ...message),
 		),
 	);
-	const tools = Switchman_client.client(post, mailboxes);
+	const tools = Switchman_client.client(post, mailboxes, Shell.take_file);
 	return {
 		...stories,
 		...tools,

@@ -7,6 +7,8 @@ export type t = {
 		what: string,
 		...values: readonly unknown[]
 	) => Promise<unknown>;
+	/** A file that a local program has left for the page. It is gone after that. */
+	readonly take_file: (name: string) => Promise<Blob>;
 };
 
 const { shell } = globalThis as { readonly shell?: t };
@@ -15,6 +17,11 @@ export const is_there = shell !== undefined;
 
 export const ask: t["ask"] = async (what, ...values) =>
 	shell?.ask(what, ...values);
+
+export const take_file: t["take_file"] = async (name) => {
+	if (shell === undefined) throw new Error("Only the window has files");
+	return shell.take_file(name);
+};
 
 /** Nobody waits for an answer. */
 const tell = (...request: Parameters<t["ask"]>): void => {

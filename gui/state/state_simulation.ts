@@ -131,6 +131,8 @@ export async function start_simulation(project: Project.t): Promise<void> {
 		project.run_texts.value = texts;
 		Project.forget_results(project);
 		State_error.set_errors(project, "run", []);
+		// What was done to the last run is no longer true of this one.
+		State_error.set_errors(project, "intervention", []);
 		if (!project.is_run_outdated.peek()) project.tab.value = "Plot";
 	});
 	follow(project);
