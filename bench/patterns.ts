@@ -8,7 +8,7 @@ import * as Matching from "../core/site_graphs/matching.ts";
 import * as Pattern_dag from "../core/site_graphs/pattern_dag.ts";
 import * as Pattern_pre_env from "../core/site_graphs/pattern_pre_env.ts";
 import { below as draws, signatures } from "../test/site_graphs.ts";
-import { make, no_contacts, read_sketch } from "../test/sketches.ts";
+import { contacts, make, read_sketch } from "../test/sketches.ts";
 import { time_of_one, timed } from "./measure.ts";
 
 const sigs = signatures("S(a{u p}, b{u p}, c{u p}, d{u p}, e{u p})", "P(s)");
@@ -67,7 +67,7 @@ for (const patterns of [20, 200, 2000])
 		for (let i = 0; i < patterns; i++)
 			make(pre_env, read_sketch(sigs, random_pattern()));
 		const [{ env, statistics }, finalize] = timed(() =>
-			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)),
+			Pattern_dag.finalize(pre_env, level, contacts(sigs)),
 		);
 		const [matcher, compile] = timed(() => Matching.compile(env));
 

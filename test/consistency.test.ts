@@ -65,6 +65,21 @@ const models = {
 			})
 			.join("\n")}
 		%mod: [E] [mod] 10 = 0 do $DEL 2 M(m1{p}); $ADD 2 M(); repeat [true]`,
+	"rules ask for the values of two counters": `
+		%agent: A(c{=0/+=6}, d{=2/+=5}, s{u p}, x)
+		%init: 20 A()
+		%plot: |A(c{=2}, s{p})|
+		%plot: |A(c{>=2})|
+		%plot: |A(c{>=3}, d{=3}), A(c{=1})|
+		A(c{=v/+=1}, s{p}) @ 5 - 'v'
+		A(c{>=2/+=-2}) @ 1
+		A(c{=v}, d{>=3}, s{#/p}) @ 'v'
+		A(d{<=4/+=1}, s{p/u}) @ 1
+		A(d{=5/+=-3}, c{>=1}) @ 1
+		A(x[.]), A(x[.], c{=3}) -> A(x[1]), A(x[1]) @ 0.1
+		A(x[1/.]), A(x[1/.], c{<=2}) @ 1
+		A(c{=4})- @ 0.1
+		A(c{=2})+ @ 1`,
 	"distances follow variables, tokens and the clock": `
 		%agent: M(a, b, s{u p})
 		%token: t

@@ -44,13 +44,13 @@ const smallest: Primitives.elementary_rule = {
 	inserted: [],
 	delta_tokens: [],
 	syntactic_rule: 1,
-	instantiations: {
+	instantiations: () => ({
 		tests: [],
 		actions: [],
 		side_effects_src: [],
 		side_effects_dst: [],
 		connectivity_tests: [],
-	},
+	}),
 };
 const rule: Primitives.elementary_rule = {
 	...smallest,
@@ -96,6 +96,14 @@ const intervention: Interventions.perturbation = {
 const range = Loc.compact(new Map([["f", 1]]), ["", "f"]);
 const codec = Interventions.perturbation_codec(range);
 const rule_codec = Primitives.rule_codec(range);
+
+/** The events of rules are equal if they tell the same when they are asked. */
+expect.addEqualityTesters([
+	function (a, b) {
+		if (typeof a !== "function" || typeof b !== "function") return undefined;
+		return this.equals(a(), b());
+	},
+]);
 
 test("every effect of an intervention passes through JSON", () => {
 	const text = JsonUtil.string_of_write(intervention, codec);

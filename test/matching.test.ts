@@ -9,10 +9,10 @@ import * as Signature from "../core/site_graphs/signature.ts";
 import { below, signatures } from "./site_graphs.ts";
 import {
 	type bonds,
+	contacts,
 	type draw,
 	type end,
 	make,
-	no_contacts,
 	random_sketch,
 	type sketch,
 } from "./sketches.ts";
@@ -222,7 +222,7 @@ test("roots kept up change by change are those of a search through the mixture",
 		}
 
 		const finish = (pre_env: Pattern_pre_env.t, level: level): Pattern_env.t =>
-			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)).env;
+			Pattern_dag.finalize(pre_env, level, contacts(sigs, bonds)).env;
 		const make_all = (pre_env: Pattern_pre_env.t, some = sketches) =>
 			some.map((sketch) => make(pre_env, sketch));
 		const made = levels.map((level) => {
@@ -298,7 +298,7 @@ test("counters are followed by the bond that holds their chain", () => {
 	const { env } = Pattern_dag.finalize(
 		pre_env,
 		"Compatible_patterns",
-		no_contacts(sigs),
+		contacts(sigs),
 	);
 	const { roots, update } = watch(Matching.compile(env));
 
@@ -309,7 +309,9 @@ test("counters are followed by the bond that holds their chain", () => {
 	Edges.add_link(edges, counted, 0, first, 0);
 	update(edges, true, counted, { links: [0] });
 	let value = 0;
-	for (const up of [true, true, false, true, true, true, false, false]) {
+	// Once it is further than any pattern says.
+	const ups = [true, true, false, true, true, true, true, false, false];
+	for (const up of ups) {
 		const top = Edges.partner(edges, counted, 0);
 		update(edges, false, counted, { links: [0] });
 		Edges.remove_link(edges, counted, 0, top, 0);

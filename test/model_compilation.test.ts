@@ -109,7 +109,7 @@ test("an event tells what the rule relied on, what it did and whom it left behin
 		const { inserted, instantiations } = model.rules[0];
 		const instance: Matching_agent.instance = (agent) =>
 			agent.kind === "Existing" ? agent.agent.id : 100 + agent.id;
-		const event = Instantiation.concretize_event(instantiations, instance);
+		const event = Instantiation.concretize_event(instantiations(), instance);
 		const print = <T>(
 			print: (fact: T, sigs: Signature.s) => string,
 			facts: readonly T[],

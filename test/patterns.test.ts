@@ -19,8 +19,8 @@ import * as Signature from "../core/site_graphs/signature.ts";
 import { below, signatures } from "./site_graphs.ts";
 import {
 	type bonds,
+	contacts,
 	make,
-	no_contacts,
 	random_sketch,
 	read_sketch,
 } from "./sketches.ts";
@@ -38,7 +38,7 @@ function patterns_over(...agents: string[]) {
 		print: (pattern: Pattern.cc) =>
 			Pattern_printer.print_cc(pattern, pre_env, false),
 		finalize: (level: Pattern.sharing_level = "No_sharing") =>
-			Pattern_dag.finalize(pre_env, level, no_contacts(sigs)).env,
+			Pattern_dag.finalize(pre_env, level, contacts(sigs)).env,
 	};
 }
 
@@ -88,11 +88,7 @@ test("roots are nodes of the stored pattern, however late they are asked for", (
 	const inner = Pattern_pre_env.raw_finish_new(work, false);
 	const { id } = make("A(y[1]), A(x[2], y[1]), A(x[2], y[3]), A(y[3])");
 	expect(id).toBe(inner.id);
-	const { env } = Pattern_dag.finalize(
-		pre_env,
-		"No_sharing",
-		no_contacts(sigs),
-	);
+	const { env } = Pattern_dag.finalize(pre_env, "No_sharing", contacts(sigs));
 	expect([
 		[p1, p2],
 		[q1, q2],
@@ -145,7 +141,7 @@ test("a refused pattern leaves nothing behind", () => {
 				new_link(work, a, 0, a, 1);
 				finish_new(work);
 			},
-			"Agent B (2) is not linked",
+			"Agent A (1) is not linked",
 		],
 	];
 	for (const [refused, message] of refusals)

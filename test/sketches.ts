@@ -89,12 +89,21 @@ export function random_sketch(
 	return sketch;
 }
 
-/** No bond and no state is known to be possible beside those of the patterns. */
-export const no_contacts = (sigs: Signature.s): Contact_map.t =>
-	sigs.agents.decls.map(([, sites]) =>
-		sites.decls.map(() => ({
+/** What can be bound. No state is known to be possible beside those of the patterns. */
+export const contacts = (sigs: Signature.s, bonds: bonds = []): Contact_map.t =>
+	sigs.agents.decls.map(([, sites], type) =>
+		sites.decls.map((_, site) => ({
 			states: Mods.IntSetMap.Set.empty,
-			partners: Mods.Int2SetMap.Set.empty,
+			partners: bonds
+				.flatMap(([a, b]) => [
+					[a, b],
+					[b, a],
+				])
+				.filter(([[of_type, of_site]]) => of_type === type && of_site === site)
+				.reduce(
+					(partners, [, partner]) => Mods.Int2SetMap.Set.add(partners, partner),
+					Mods.Int2SetMap.Set.empty,
+				),
 		})),
 	);
 

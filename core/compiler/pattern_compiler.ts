@@ -3,7 +3,6 @@
  * mixture that leaves open which agents are bound gives several of them.
  */
 import * as Failure from "../dataStructures/failure.ts";
-import * as List_util from "../dataStructures/list_util.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import type * as Operator from "../dataStructures/operator.ts";
 import * as Pp from "../dataStructures/pp.ts";
@@ -49,17 +48,17 @@ export function connected_components_sum_of_am(
 	const alternatives = Open_bonds.complete(contact_map, mixture);
 	context.report?.(print_alternatives(pre_env, alternatives, created));
 	return alternatives.map((completed, n) => {
-		const { patterns, agents } = connected_components(
+		const { patterns, agent_at } = connected_components(
 			pre_env,
 			completed,
 			origin(n),
 		);
-		const reading = { written: mixture, completed, agents, created };
+		const reading = { written: mixture, completed, agent_at, created };
 		const changes = Rule_changes.transformations(reading);
 		return {
 			connected_components: patterns,
 			...changes,
-			instantiations: Rule_changes.event(contact_map, reading, changes),
+			instantiations: () => Rule_changes.event(contact_map, reading, changes),
 		};
 	});
 }
@@ -80,7 +79,7 @@ export const connected_components_sum_of_pattern = (
 				removed.length === 0 && inserted.length === 0,
 				"a pattern changes nothing",
 			);
-			return { patterns: connected_components, tests: instantiations.tests };
+			return { patterns: connected_components, tests: instantiations().tests };
 		},
 	);
 
@@ -147,8 +146,8 @@ function print_alternatives(
 type end = { readonly place: number; readonly site: number };
 
 /**
- * Makes a pattern of each group of agents that hang together. `agents` tells where
- * each agent of the mixture has gone.
+ * Makes a pattern of each group of agents that hang together. `agent_at` tells where
+ * an agent of the mixture has gone.
  */
 function connected_components(
 	pre_env: Pattern_pre_env.t,
@@ -156,33 +155,37 @@ function connected_components(
 	origin: Operator.rev_dep | undefined,
 ): {
 	readonly patterns: readonly Pattern.id[];
-	readonly agents: readonly Rule_changes.matched[];
+	readonly agent_at: (place: number) => Rule_changes.matched;
 } {
 	const ends = ends_of_bonds(mixture);
 	const patterns: Pattern.id[] = [];
-	const agents: Rule_changes.matched[] = [];
+	const nodes: Agent.t[] = [];
+	/** By place: the number of the node, and the group. */
+	const ids = new Int32Array(mixture.length);
+	const components = new Int32Array(mixture.length).fill(-1);
 	for (const [start, { ra_type }] of mixture.entries()) {
-		if (agents[start] !== undefined) continue;
+		if (components[start] >= 0) continue;
 		const work = Pattern_pre_env.begin_new(pre_env);
-		const nodes = new Map<number, Agent.t>();
-		const linked = new Set<number>();
-		nodes.set(start, Pattern_pre_env.new_node(work, ra_type));
+		nodes[start] = Pattern_pre_env.new_node(work, ra_type);
+		const places = [start];
 		// The loop also visits the partners that are added on the way.
-		for (const [place, node] of nodes) {
+		for (const place of places) {
+			const node = nodes[place];
 			const { ra_ports, ra_ints } = mixture[place];
 			ra_ports.forEach(({ link: [link] }, site) => {
 				if (link.kind === "FREE") Pattern_pre_env.new_free(work, node, site);
-				if (link.kind !== "Bond" || linked.has(link.bond)) return;
-				linked.add(link.bond);
-				const [first, second] = ends.get(link.bond) ?? [];
+				const both = link.kind === "Bond" && ends.get(link.bond);
+				// A bond is made at its first end.
+				if (!both || !ends.delete(link.bond)) return;
+				const [first, second] = both;
 				const other =
 					first.place === place && first.site === site ? second : first;
-				let partner = nodes.get(other.place);
-				if (partner === undefined) {
+				if (nodes[other.place] === undefined) {
 					const { ra_type } = mixture[other.place];
-					partner = Pattern_pre_env.new_node(work, ra_type);
-					nodes.set(other.place, partner);
+					nodes[other.place] = Pattern_pre_env.new_node(work, ra_type);
+					places.push(other.place);
 				}
+				const partner = nodes[other.place];
 				Pattern_pre_env.new_link(work, node, site, partner, other.site);
 			});
 			ra_ints.forEach((state, site) => {
@@ -192,25 +195,30 @@ function connected_components(
 			});
 		}
 		const { id, renaming } = Pattern_pre_env.finish_new(work, origin);
-		for (const [place, { id, type }] of nodes)
-			agents[place] = {
-				kind: "Existing",
-				agent: { id: Renaming.apply(renaming, id), type },
-				component: patterns.length,
-			};
+		for (const place of places) {
+			ids[place] = Renaming.apply(renaming, nodes[place].id);
+			components[place] = patterns.length;
+		}
 		patterns.push(id);
 	}
-	return { patterns, agents };
+	const agent_at = (place: number): Rule_changes.matched => ({
+		kind: "Existing",
+		agent: { id: ids[place], type: mixture[place].ra_type },
+		component: components[place],
+	});
+	return { patterns, agent_at };
 }
 
 function ends_of_bonds(
 	mixture: LDuvov.rule_mixture,
-): ReadonlyMap<number, readonly end[]> {
-	const ends = new Map<number, end[]>();
+): Map<number, readonly end[]> {
+	const ends = new Map<number, readonly end[]>();
 	mixture.forEach(({ ra_ports }, place) => {
 		ra_ports.forEach(({ link: [link] }, site) => {
-			if (link.kind === "Bond")
-				List_util.add_to_group(ends, link.bond, { place, site });
+			if (link.kind !== "Bond") return;
+			const others = ends.get(link.bond);
+			const end = { place, site };
+			ends.set(link.bond, others === undefined ? [end] : [...others, end]);
 		});
 	});
 	for (const [bond, { length, 0: end }] of ends)

@@ -24,8 +24,8 @@ type reading = {
 	 * the others.
 	 */
 	readonly completed: LDuvov.rule_mixture;
-	/** The nodes of the patterns for each agent of the completed mixture. */
-	readonly agents: readonly matched[];
+	/** The node of the patterns for an agent of the completed mixture. */
+	readonly agent_at: (place: number) => matched;
 	readonly created: Raw_mixture.t;
 };
 
@@ -64,7 +64,7 @@ export type transformations = {
 /** An agent goes after all that its sites show, and comes before it. */
 export function transformations({
 	completed,
-	agents,
+	agent_at,
 	created,
 }: reading): transformations {
 	const new_agents = created.map(
@@ -119,8 +119,9 @@ export function transformations({
 	});
 	completed.forEach(({ ra_ports, ra_ints }, place) => {
 		ra_ports.forEach(({ link: [link, range], switching }, number) => {
-			const site = { agent: agents[place], site: number };
 			const state = ra_ints[number];
+			if (state.kind === "Any_state" && switching.kind === "Maintained") return;
+			const site = { agent: agent_at(place), site: number };
 			if (state.kind !== "Any_state" && !is_kept(state))
 				removed.push({ kind: "NegativeInternalized", site });
 			if ("to" in state && !is_kept(state))
@@ -129,7 +130,7 @@ export function transformations({
 		});
 	});
 	completed.forEach(({ ra_erased }, place) => {
-		if (ra_erased) removed.push({ kind: "Agent", agent: agents[place] });
+		if (ra_erased) removed.push({ kind: "Agent", agent: agent_at(place) });
 	});
 	for (const [bond, [, range]] of [...broken, ...made])
 		link_occurence_failure(bond, range);
@@ -150,7 +151,7 @@ export function event(
 	reading: reading,
 	{ removed, inserted }: transformations,
 ): Instantiation.event<Matching_agent.t> {
-	const { written, completed, agents, created } = reading;
+	const { written, completed, agent_at, created } = reading;
 	const actions = [
 		...inserted.flatMap((one) => action_of_insertion(created, one)),
 		...removed.flatMap((one) =>
@@ -164,7 +165,7 @@ export function event(
 	completed.forEach(({ ra_type, ra_ports }, place) => {
 		ra_ports.forEach(({ switching }, number) => {
 			if (switching.kind === "Maintained") return;
-			const site = { agent: agents[place], site: number };
+			const site = { agent: agent_at(place), site: number };
 			const before = written[place]?.ra_ports[number];
 			if (before === undefined || before.switching.kind === "Maintained") {
 				side_effects_dst.push(site);
@@ -232,12 +233,12 @@ function unnamed_partner(
 function tests({
 	written,
 	completed,
-	agents,
+	agent_at,
 }: reading): Instantiation.test<Matching_agent.t>[][] {
 	const by_pattern: Instantiation.test<Matching_agent.t>[][] = [];
 	const bonds: half_bonds = new Map();
 	written.forEach(({ ra_ports, ra_ints }, place) => {
-		const agent = agents[place];
+		const agent = agent_at(place);
 		by_pattern[agent.component] ??= [];
 		const tests = by_pattern[agent.component];
 		tests.push({ kind: "AgentPresent", agent });

@@ -47,8 +47,13 @@ export function identity(numbers: readonly number[]): t {
 
 /** Where the pair of a number stands, or would have to. */
 function place(pairs: readonly number[], source: number): number {
+	const { length } = pairs;
+	if (length === 0 || pairs[length - 2] < source) return length;
+	// Most renamings leave no gaps.
+	const likely = 2 * (source - pairs[0]);
+	if (likely >= 0 && likely < length && pairs[likely] === source) return likely;
 	let from = 0;
-	let to = pairs.length / 2;
+	let to = length / 2;
 	while (from < to) {
 		const middle = (from + to) >> 1;
 		if (pairs[2 * middle] < source) from = middle + 1;

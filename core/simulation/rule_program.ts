@@ -103,7 +103,12 @@ export const outdate_readers = 17;
 /** Where thousands of rules read one pattern, not each of them can list all others. */
 const longest_list = 32;
 
-type agent = { readonly place: number; readonly type: number };
+type agent = {
+	readonly place: number;
+	readonly type: number;
+	/** Where the left side speaks of it. */
+	readonly matched?: Matching_agent.t;
+};
 type site = Instantiation.site<agent>;
 
 /** What the left side says about a site. */
@@ -125,16 +130,15 @@ export function compile(
 	for (const one of rule.inserted)
 		if (one.kind === "Agent" && one.agent.kind === "Fresh")
 			created.set(one.agent.id, places[places.length - 1] + created.size);
-	const known = left_side(matcher, rule, places);
-
 	const in_place = (agent: Matching_agent.t): agent => {
 		const type = Matching_agent.get_type(agent);
 		if (agent.kind === "Fresh")
 			return { place: created.get(agent.id) ?? -1, type };
 		const pattern = rule.connected_components[agent.component];
 		const node = Matching.node_place(matcher, pattern, agent.agent.id);
-		return { place: places[agent.component] + node, type };
+		return { place: places[agent.component] + node, type, matched: agent };
 	};
+	const known = left_side(matcher, rule, in_place);
 	const removed = rule.removed.map((one) =>
 		Transformation.map_agent(one, in_place),
 	);
@@ -197,7 +201,7 @@ export function compile(
 		]),
 		event: () => {
 			event ??= Instantiation.concretize_event(
-				rule.instantiations,
+				rule.instantiations(),
 				(agent) => in_place(agent).place,
 			);
 			return event;
@@ -217,7 +221,7 @@ function written_groups(
 	const groups = new Map<number, number[]>();
 	const group = (agent: Matching_agent.t): number[] =>
 		groups.get(place(agent)) ?? [];
-	for (const test of instantiations.tests.flat())
+	for (const test of instantiations().tests.flat())
 		if (test.kind === "AgentPresent") {
 			const agent = place(test.agent);
 			groups.set(agent, [agent]);
@@ -235,28 +239,27 @@ function written_groups(
 	);
 }
 
-function left_side(
-	matcher: Matching.t,
-	rule: Primitives.elementary_rule,
-	places: readonly number[],
-): (site: site) => known {
-	const sites: known[][] = [];
-	for (const [component, pattern] of rule.connected_components.entries()) {
-		const { content } = Pattern_env.get(matcher.env, pattern);
-		const place = (node: number): number =>
-			places[component] + Matching.node_place(matcher, pattern, node);
-		for (const [node, of_node] of content.nodes)
-			sites[place(node)] = of_node.map(({ link, state }) => {
-				if (link.kind !== "Bound")
-					return { partner: link.kind === "Free" ? "free" : undefined, state };
-				const type = Pattern.find_ty(content, link.node);
-				const agent = { place: place(link.node), type };
-				return { partner: { agent, site: link.site }, state };
-			});
-	}
-	return ({ agent, site }) =>
-		sites[agent.place]?.[site] ?? { partner: undefined, state: undefined };
-}
+const left_side =
+	(
+		{ env }: Matching.t,
+		{ connected_components }: Primitives.elementary_rule,
+		in_place: (agent: Matching_agent.t) => agent,
+	) =>
+	({ agent: { matched }, site }: site): known => {
+		if (matched?.kind !== "Existing")
+			return { partner: undefined, state: undefined };
+		const { component, agent } = matched;
+		const { content } = Pattern_env.get(env, connected_components[component]);
+		const { link, state } = Pattern.sites_of(content, agent.id)[site];
+		if (link.kind !== "Bound")
+			return { partner: link.kind === "Free" ? "free" : undefined, state };
+		const partner = in_place({
+			kind: "Existing",
+			component,
+			agent: { id: link.node, type: Pattern.find_ty(content, link.node) },
+		});
+		return { partner: { agent: partner, site: link.site }, state };
+	};
 
 /** Whether one of these transformations leaves the site free or bound. */
 function settled_sites(

@@ -5,6 +5,7 @@
  */
 import * as Failure from "../dataStructures/failure.ts";
 import type * as IntCollection from "../dataStructures/intCollection.ts";
+import * as List_util from "../dataStructures/list_util.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import type * as Agent from "./agent.ts";
 import * as Edges from "./edges.ts";
@@ -12,6 +13,7 @@ import * as Navigation from "./navigation.ts";
 import * as Pattern from "./pattern.ts";
 import * as Pattern_env from "./pattern_env.ts";
 import * as Questions from "./questions.ts";
+import * as Signature from "./signature.ts";
 
 export type t = {
 	readonly env: Pattern_env.t;
@@ -26,12 +28,17 @@ export type t = {
 	readonly when_bound: readonly Int32Array[];
 	/** By agent type: the pattern of one such agent with nothing said, or -1. */
 	readonly single_agents: Int32Array;
-	/** By pattern: the place of each node, in the order in which the root leads to them. */
-	readonly places: readonly ReadonlyMap<number, number>[];
-	/** By pattern: where its part of `bonds` begins. */
+	/**
+	 * By pattern, as far as it was asked: the place of each node, in the order in which
+	 * the root leads to them.
+	 */
+	readonly places: (ReadonlyMap<number, number> | undefined)[];
+	/** By pattern: where its part of `bonds` begins and ends; -1 as long as nobody asks. */
 	readonly first_bond: Int32Array;
+	readonly last_bond: Int32Array;
 	/** For each node but the root: the place of a node before it, and the site there. */
-	readonly bonds: Int32Array;
+	bonds: Int32Array;
+	bond_count: number;
 	/** By pattern, as far as it was asked: the walk that checks all of it. */
 	readonly full_walks: (Navigation.t | undefined)[];
 };
@@ -42,19 +49,6 @@ export { nothing_found } from "./questions.ts";
 // Making ready
 
 export function compile(env: Pattern_env.t): t {
-	const first_bond = new Int32Array(env.dag.length + 1);
-	const bonds: number[] = [];
-	const places = env.dag.map(({ content }, id) => {
-		const places = new Map<number, number>();
-		const root = Pattern.find_root(content);
-		if (root !== undefined) places.set(root.id, 0);
-		Pattern.span(content, (node, site, partner) => {
-			bonds.push(places.get(node) ?? 0, site);
-			places.set(partner, places.size);
-		});
-		first_bond[id + 1] = bonds.length;
-		return places;
-	});
 	return {
 		...compile_questions(env),
 		env,
@@ -62,9 +56,11 @@ export function compile(env: Pattern_env.t): t {
 			env.single_agents,
 			(pattern) => pattern?.[0] ?? -1,
 		),
-		places,
-		first_bond,
-		bonds: Int32Array.from(bonds),
+		places: [],
+		first_bond: new Int32Array(env.dag.length).fill(-1),
+		last_bond: new Int32Array(env.dag.length),
+		bonds: new Int32Array(64),
+		bond_count: 0,
 		full_walks: [],
 	};
 }
@@ -141,7 +137,14 @@ type met = {
 };
 
 /** An agent with its number among all that the questions of a program may meet. */
-type numbered = met & { readonly agent: number };
+type numbered = met & {
+	readonly agent: number;
+	/**
+	 * For the last known unit of a counter: how many there are from the one on that the
+	 * number means.
+	 */
+	readonly units?: number;
+};
 
 /** All patterns in use that a small pattern leads to. */
 function goals_from(
@@ -175,18 +178,20 @@ function goals_from(
 		const agents = found.map((met) => ({ ...met, node: node_of(met) }));
 		for (const { nav, dst, inj } of sons) {
 			const nodes: number[] = [];
-			for (const [node, known] of Renaming.to_list(inj)) nodes[known] = node;
+			for (let at = 0; at < inj.pairs.length; at += 2)
+				nodes[inj.pairs[at + 1]] = inj.pairs[at];
 			// Where one agent lies settles where all others do.
 			const way = `${dst} ${nodes[agents[0].node]}`;
 			if (seen.has(way)) continue;
 			seen.add(way);
 			const { content } = Pattern_env.get(env, dst);
-			const more = ask(asked, nav, agents, (known) =>
+			const more = ask(env, asked, nav, agents, (known) =>
 				Pattern.sites_of(content, nodes[known]),
 			);
 			pending.push({
 				pattern: dst,
-				questions: [...questions, ...more.questions],
+				// The units of a counter are asked for again where more of them are needed.
+				questions: [...new Set([...questions, ...more.questions])],
 				agents: more.agents,
 				nodes,
 			});
@@ -204,8 +209,19 @@ type group = {
 	readonly agents: number[];
 };
 
+/** The units of a counter, which are counted and not met one by one. */
+type chain = {
+	readonly first: numbered;
+	/** The node of the last one, and how many there are. */
+	last: number;
+	units: number;
+	/** More of them may follow, and no question tells their number yet. */
+	is_open: boolean;
+};
+
 /** The questions that a walk asks, and the agents that are known after it. */
 function ask(
+	env: Pattern_env.t,
 	asked: Questions.asked,
 	walk: Navigation.t,
 	known: readonly numbered[],
@@ -217,6 +233,7 @@ function ask(
 	const questions: Questions.question[] = [];
 	const agents = new Map<number, numbered>();
 	const groups: group[] = [];
+	const chains: chain[] = [];
 	const add = (met: numbered, sites: readonly Pattern.site[]): void => {
 		agents.set(met.node, met);
 		const { type, site, agent } = met;
@@ -230,11 +247,45 @@ function ask(
 			groups.push({ type, site, sites, agents: [agent] });
 		else group.agents.push(agent);
 	};
-	for (const met of known) add(met, sites_of(met.node));
+	for (const met of known) {
+		const { node, units } = met;
+		if (units === undefined) add(met, sites_of(node));
+		else chains.push({ first: met, last: node, units, is_open: false });
+	}
 	const agent_at = ({ source }: Navigation.port): number =>
 		agents.get(Navigation.id_of(source))?.agent ?? 0;
+	const [, next_unit = -1] = env.signatures.counter_agent_info?.ports ?? [];
+	const chain_at = ({ source, site }: Navigation.port): chain | undefined => {
+		if (site !== next_unit) return undefined;
+		const last = Navigation.id_of(source);
+		const known = chains.find((chain) => chain.last === last);
+		if (known !== undefined) return known;
+		const first = agents.get(last);
+		if (!first || !Signature.is_counter_agent(env.signatures, first.type))
+			return undefined;
+		const chain = { first, last, units: 1, is_open: true };
+		chains.push(chain);
+		return chain;
+	};
+	const ask_length = (
+		{ first: { agent }, units }: chain,
+		is_exact: boolean,
+	): void => {
+		questions.push(
+			...Questions.whether_long(asked, agent, next_unit, units, is_exact),
+		);
+	};
 	for (const { port, arrow } of walk) {
 		const { site } = port;
+		const chain = chain_at(port);
+		if (chain !== undefined) {
+			chain.is_open = arrow.kind === "ToNode";
+			if (arrow.kind === "ToNode") {
+				chain.last = Navigation.id_of(arrow.port.source);
+				chain.units++;
+			} else ask_length(chain, true);
+			continue;
+		}
 		const agent = agent_at(port);
 		if (arrow.kind === "ToNothing")
 			questions.push(Questions.whether_free(asked, agent, site));
@@ -255,7 +306,10 @@ function ask(
 		else {
 			const { id: node, type } = arrow.port.source.agent;
 			const by = arrow.port.site;
-			const who = Questions.who_is_bound(asked, agent, site, by, type);
+			const from = agents.get(Navigation.id_of(port.source))?.type ?? type;
+			const who = has_one_partner(env, from, site)
+				? Questions.whoever_is_bound(asked, agent, site)
+				: Questions.who_is_bound(asked, agent, site, by, type);
 			questions.push(who);
 			// One that was reached by the same site, or is free there, shows something
 			// else at this site, and the questions for that tell the two apart.
@@ -271,7 +325,27 @@ function ask(
 			add({ node, type, site: by, agent: who.meets }, sites);
 		}
 	}
+	for (const chain of chains) {
+		const { first, last: node, units, is_open } = chain;
+		if (is_open) ask_length(chain, false);
+		if (units > 1) agents.set(node, { ...first, node, units });
+	}
 	return { questions, agents: [...agents.values()] };
+}
+
+/**
+ * Whether a site only ever binds one site of one type. Each bond that there can be has
+ * a pattern that says just this.
+ */
+function has_one_partner(
+	{ elementaries }: Pattern_env.t,
+	type: number,
+	site: number,
+): boolean {
+	const patterns = elementaries[type][site];
+	const is_bond = ([{ arrow }]: Pattern_env.elementary) =>
+		arrow.kind === "ToNode";
+	return patterns.findIndex(is_bond) === patterns.findLastIndex(is_bond);
 }
 
 /** No program begins with more. */
@@ -383,16 +457,35 @@ export function observables_from_internal(
 
 // From a root to all agents of an instance
 
-export const size = ({ places }: t, pattern: Pattern.id): number =>
-	places[pattern].size;
+export const size = ({ env }: t, pattern: Pattern.id): number =>
+	Pattern.size_of_cc(Pattern_env.get(env, pattern).content);
+
+function places_of(
+	{ env, places }: t,
+	pattern: Pattern.id,
+): ReadonlyMap<number, number> {
+	const known = places[pattern];
+	if (known !== undefined) return known;
+	const { content } = Pattern_env.get(env, pattern);
+	const of_pattern = new Map<number, number>();
+	const root = Pattern.find_root(content);
+	if (root !== undefined) of_pattern.set(root.id, 0);
+	Pattern.span(content, (_node, _site, partner) => {
+		of_pattern.set(partner, of_pattern.size);
+	});
+	places[pattern] = of_pattern;
+	return of_pattern;
+}
 
 /** Where the agent under a node stands among the images of its pattern. */
 export function node_place(
-	{ places }: t,
+	matcher: t,
 	pattern: Pattern.id,
 	node: number,
 ): number {
-	const place = places[pattern].get(node);
+	const { content } = Pattern_env.get(matcher.env, pattern);
+	if (Pattern.find_root(content)?.id === node) return 0;
+	const place = places_of(matcher, pattern).get(node);
 	Failure.assert(place !== undefined, `The pattern has no node ${node}`);
 	return place;
 }
@@ -403,14 +496,16 @@ export function node_place(
  * components of a rule share an agent.
  */
 export function reconstruct(
-	{ first_bond, bonds }: t,
+	matcher: t,
 	edges: Edges.t,
 	pattern: Pattern.id,
 	root: number,
 	images: Int32Array,
 	offset: number,
 ): boolean {
-	const end = first_bond[pattern + 1];
+	if (matcher.first_bond[pattern] < 0) write_bonds(matcher, pattern);
+	const { first_bond, last_bond, bonds } = matcher;
+	const end = last_bond[pattern];
 	let agent = root;
 	let next = offset;
 	for (let bond = first_bond[pattern]; ; bond += 2) {
@@ -420,6 +515,19 @@ export function reconstruct(
 		if (bond === end) return true;
 		agent = Edges.partner(edges, images[offset + bonds[bond]], bonds[bond + 1]);
 	}
+}
+
+function write_bonds(matcher: t, pattern: Pattern.id): void {
+	const { content } = Pattern_env.get(matcher.env, pattern);
+	const end = matcher.bond_count + 2 * Pattern.size_of_cc(content);
+	matcher.bonds = List_util.with_room(matcher.bonds, end);
+	matcher.first_bond[pattern] = matcher.bond_count;
+	const places = places_of(matcher, pattern);
+	Pattern.span(content, (node, site) => {
+		matcher.bonds[matcher.bond_count++] = places.get(node) ?? 0;
+		matcher.bonds[matcher.bond_count++] = site;
+	});
+	matcher.last_bond[pattern] = matcher.bond_count;
 }
 
 /** The agents of the mixture under the nodes of the pattern. */
@@ -432,7 +540,7 @@ export function reconstruct_renaming(
 	const images = new Int32Array(size(matcher, pattern));
 	if (!reconstruct(matcher, edges, pattern, root, images, 0)) return undefined;
 	const renaming = Renaming.empty();
-	for (const [node, place] of matcher.places[pattern])
+	for (const [node, place] of places_of(matcher, pattern))
 		Renaming.unsafe_imperative_add(renaming, node, images[place]);
 	return renaming;
 }

@@ -129,15 +129,6 @@ export function span(
 	}
 }
 
-/** A node to which no bond leads from the root; nothing where all hang together. */
-export function unreachable(cc: cc): Agent.t | undefined {
-	const left = new Map(cc.types);
-	left.delete(find_root(cc)?.id ?? 0);
-	span(cc, (_node, _site, partner) => left.delete(partner));
-	for (const [id, type] of left) return { id, type };
-	return undefined;
-}
-
 export function fold_by_type<Acc>(
 	cc: cc,
 	start: Acc,
@@ -326,7 +317,7 @@ export function automorphisms(a: cc): readonly Renaming.t[] {
 	const [, rarest] = [...a.nodes_by_type.values()]
 		.map((nodes) => [nodes.length, nodes] as const)
 		.reduce(Tools.min_pos_int_not_zero, [0, []]);
-	if (rarest.length === 0) return [Renaming.empty()];
+	if (rarest.length < 2) return [Renaming.identity([...a.nodes.keys()])];
 	return rarest.flatMap(
 		(y) => are_compatible("equal", rarest[0], a, y, a).renaming ?? [],
 	);

@@ -40,6 +40,8 @@ export type t = {
 	readonly alike: Map<number, entry[]>;
 	/** By node and site: what was said last. Patterns that say the same share it. */
 	readonly latest: Pattern.site[][];
+	/** The same for all sites of a node. */
+	readonly latest_nodes: Pattern.site[][];
 	in_use: boolean;
 };
 
@@ -49,7 +51,7 @@ export type work = {
 	/** By agent type: how many nodes it has. */
 	readonly used: Map<number, number>;
 	readonly nodes: Map<number, Pattern.site[]>;
-	/** The latest node, until it is bound to something. */
+	/** The latest node, until it is bound to another: so all nodes hang together. */
 	pending: Agent.t | undefined;
 };
 
@@ -64,6 +66,7 @@ const without_patterns = (
 	patterns: [],
 	alike: new Map(),
 	latest: [],
+	latest_nodes: [],
 	in_use: false,
 });
 
@@ -86,7 +89,14 @@ export function of_env(env: Pattern_env.t): t {
 		env.id_by_type.map((ids) => [...ids]),
 	);
 	for (const { content, roots, deps, sons } of env.dag)
-		store(pre_env, content, roots, [...deps], [...sons]);
+		store(
+			pre_env,
+			content,
+			marks_of(pre_env, content),
+			roots,
+			[...deps],
+			[...sons],
+		);
 	return pre_env;
 }
 
@@ -182,7 +192,7 @@ export function new_link(
 ): void {
 	set_link(work, x, i, { kind: "Bound", node: y.id, site: j });
 	set_link(work, y, j, { kind: "Bound", node: x.id, site: i });
-	if (work.pending?.id === x.id || work.pending?.id === y.id)
+	if (x.id !== y.id && (work.pending?.id === x.id || work.pending?.id === y.id))
 		work.pending = undefined;
 }
 
@@ -225,6 +235,12 @@ export function raw_finish_new(
 ): finished {
 	check_dangling(work);
 	const { pre_env, used, nodes } = work;
+	for (const [id, sites] of nodes) {
+		const before = pre_env.latest_nodes[id];
+		if (before !== undefined && sites.every((site, i) => site === before[i]))
+			nodes.set(id, before);
+		else pre_env.latest_nodes[id] = sites;
+	}
 	const candidate = Pattern.create(
 		[...used].map(([type, count]) => [
 			type,
@@ -232,8 +248,6 @@ export function raw_finish_new(
 		]),
 		nodes,
 	);
-	const apart = Pattern.unreachable(candidate);
-	if (apart !== undefined) not_linked(work, apart);
 	pre_env.in_use = false;
 	return add_cc(pre_env, candidate, toplevel, origin);
 }
@@ -246,7 +260,8 @@ export function add_cc(
 	toplevel: boolean,
 	origin?: Operator.rev_dep,
 ): finished {
-	for (const entry of pre_env.alike.get(key(pre_env, candidate)) ?? []) {
+	const marks = marks_of(pre_env, candidate);
+	for (const entry of pre_env.alike.get(marks.key) ?? []) {
 		const renaming = Pattern.equal(candidate, entry.content);
 		if (renaming === undefined) continue;
 		if (origin !== undefined) DepSet.insert(origin, entry.deps);
@@ -257,29 +272,34 @@ export function add_cc(
 	return {
 		renaming: Renaming.identity([...candidate.nodes.keys()]),
 		pattern: candidate,
-		id: store(pre_env, candidate, roots, origin ? [origin] : []).id,
+		id: store(pre_env, candidate, marks, roots, origin ? [origin] : []).id,
 	};
 }
 
 function store(
 	pre_env: t,
 	content: Pattern.cc,
+	{ weight, key }: marks,
 	roots: Pattern_env.roots | undefined,
 	deps: Operator.rev_dep[],
 	sons?: Pattern_env.transition[],
 ): entry {
 	const { patterns, alike } = pre_env;
 	const id = patterns.length;
-	const weight = Pattern.weight(content);
 	const entry = { id, content, weight, roots, deps, sons };
 	patterns.push(entry);
-	List_util.add_to_group(alike, key(pre_env, content), entry);
+	List_util.add_to_group(alike, key, entry);
 	return entry;
 }
 
-const key = ({ id_by_type }: t, pattern: Pattern.cc): number =>
-	Pattern.weight(pattern) * 2 ** 32 +
-	(Pattern.coarse_hash(pattern, id_by_type.length) >>> 0);
+/** What equal patterns have in common. */
+type marks = { readonly weight: number; readonly key: number };
+
+function marks_of({ id_by_type }: t, pattern: Pattern.cc): marks {
+	const weight = Pattern.weight(pattern);
+	const hash = Pattern.coarse_hash(pattern, id_by_type.length);
+	return { weight, key: weight * 2 ** 32 + (hash >>> 0) };
+}
 
 function roots_of(pattern: Pattern.cc): Pattern_env.roots | undefined {
 	const root = Pattern.find_root(pattern);

@@ -46,6 +46,22 @@ const leads_to = 5;
 /** agent, another agent */
 const is_another = 6;
 
+/** agent, site, and the partner, which is new: where only one thing can be bound */
+const leads_on = 7;
+
+// Counters may be a thousand units long, with a pattern for each length. So their
+// units are counted once, and the number is kept among the agents.
+
+/** unit, the site that leads on, where the number is kept, the most that is asked for */
+const count_units = 8;
+
+/** where the number is kept, number */
+const is_number = 9;
+const is_at_least = 10;
+
+/** where to go on in any case */
+const go_on = 11;
+
 /** Runs a program from an agent whose site has changed, and its partner there. */
 export function answer(
 	{ code, met }: programs,
@@ -100,8 +116,36 @@ export function answer(
 				} else at = code[at + 6];
 				break;
 			}
+			case leads_on: {
+				const partner = Edges.partner(edges, met[code[at + 1]], code[at + 2]);
+				if (partner >= 0) {
+					met[code[at + 3]] = partner;
+					at += 5;
+				} else at = code[at + 4];
+				break;
+			}
 			case is_another:
 				at = met[code[at + 1]] === met[code[at + 2]] ? code[at + 3] : at + 4;
+				break;
+			case count_units: {
+				const site = code[at + 2];
+				const most = code[at + 4];
+				let unit = met[code[at + 1]];
+				let units = 0;
+				for (; unit >= 0 && units < most; units++)
+					unit = Edges.partner(edges, unit, site);
+				met[code[at + 3]] = units;
+				at += 6;
+				break;
+			}
+			case is_number:
+				at = met[code[at + 1]] === code[at + 2] ? at + 4 : code[at + 3];
+				break;
+			case is_at_least:
+				at = met[code[at + 1]] >= code[at + 2] ? at + 4 : code[at + 3];
+				break;
+			case go_on:
+				at = code[at + 1];
 				break;
 			default:
 				return;
@@ -134,10 +178,10 @@ export function report(found: found, pattern: number, root: number): void {
 
 export type question = {
 	/** The instruction without the place where to go on. */
-	readonly code: readonly number[];
+	readonly code: number[];
 	/** The agents that have to be met before. */
 	readonly about: readonly number[];
-	/** The agent to which it leads, or -1. */
+	/** The agent to which it leads, or the number that it keeps as one; or -1. */
 	readonly meets: number;
 };
 
@@ -153,6 +197,9 @@ export const nothing_asked = (first_agents: number): asked => ({
 	agents: new Array(first_agents).fill(undefined),
 });
 
+/** Instructions that end with the agent or the number which is known after them. */
+const new_ones: readonly number[] = [leads_to, leads_on, count_units];
+
 function ask(
 	asked: asked,
 	code: readonly number[],
@@ -161,11 +208,15 @@ function ask(
 	const text = code.join(" ");
 	const known = asked.questions.get(text);
 	if (known !== undefined) return known;
-	const leads_on = code[0] === leads_to;
-	const meets = leads_on ? asked.agents.length : -1;
-	const question = { code: leads_on ? [...code, meets] : code, about, meets };
+	const is_new = new_ones.includes(code[0]);
+	const meets = is_new ? asked.agents.length : -1;
+	const question = {
+		code: is_new ? [...code, meets] : [...code],
+		about,
+		meets,
+	};
 	asked.questions.set(text, question);
-	if (leads_on) asked.agents.push(question);
+	if (is_new) asked.agents.push(question);
 	return question;
 }
 
@@ -207,6 +258,29 @@ export const who_is_bound = (
 	partner_type: number,
 ): question =>
 	ask(asked, [leads_to, agent, site, partner_site, partner_type], [agent]);
+
+/** Meets the partner, whatever it is: for sites that only bind one site of one type. */
+export const whoever_is_bound = (
+	asked: asked,
+	agent: number,
+	site: number,
+): question => ask(asked, [leads_on, agent, site], [agent]);
+
+/** Whether so many units follow one another, the first one included, or more. */
+export function whether_long(
+	asked: asked,
+	first: number,
+	site: number,
+	units: number,
+	is_exact: boolean,
+): readonly question[] {
+	const count = ask(asked, [count_units, first, site], [first]);
+	const [, , , , most = 0] = count.code;
+	count.code[4] = Math.max(most, units + 1);
+	const { meets } = count;
+	const kind = is_exact ? is_number : is_at_least;
+	return [count, ask(asked, [kind, meets, units], [meets])];
+}
 
 type roots = readonly (readonly [pattern: number, agent: number])[];
 
@@ -284,10 +358,6 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 	const pending = [goals.map((goal) => begin(goal, asked, root))];
 	for (const searches of pending) {
 		if (searches.length === 0) continue;
-		if (searches.length === 1) {
-			arrange_rest(searches[0]);
-			continue;
-		}
 		const [{ place }] = searches;
 		const reached = searches.filter(({ open }) => open.length === 0);
 		place.roots = reached.flatMap(({ roots }) => roots);
@@ -308,7 +378,7 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 					question = other;
 					most = left;
 				}
-			if (question === undefined) break;
+			if (question === undefined || most === 1) break;
 			const next: tree = { question, roots: [], next: [] };
 			place.next.push(next);
 			const chosen = (asking.get(question)?.searches ?? []).filter(
@@ -324,6 +394,9 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 			}
 			pending.push(chosen);
 		}
+		for (const search of searches)
+			if (search.place === place && search.open.length > 0)
+				arrange_rest(search);
 	}
 	return root;
 }
@@ -342,6 +415,18 @@ function arrange_rest(search: search): void {
 	place.roots = roots;
 }
 
+/**
+ * Equal for questions of which only one can have a yes: a site shows one thing at a
+ * time, and a counter has one value.
+ */
+function subject({ code }: question): string {
+	const [kind, of, site] = code;
+	if (kind === has_state) return `state ${of} ${site}`;
+	if (kind === is_number) return `number ${of}`;
+	const is_link = kind === is_free || kind === leads_to || kind === leads_on;
+	return is_link ? `link ${of} ${site}` : code.join(" ");
+}
+
 /** Appends a program to the code and answers where it begins. */
 export function write_program(
 	code: number[],
@@ -349,28 +434,58 @@ export function write_program(
 	asked: asked,
 ): number {
 	const start = code.length;
+	/** Where the code tells a place to go on. */
+	const places: number[] = [];
+	const jumps: number[] = [];
 	const path: {
-		readonly tree: tree;
+		readonly next: readonly (readonly [subject: string, tree: tree])[];
 		done: number;
 		readonly otherwise: number;
+		/** Jumps over the questions that can't have a yes any more. */
+		over: number[];
 	}[] = [];
-	const enter = (tree: tree): void => {
-		if (tree.question !== undefined) code.push(...tree.question.code, 0);
-		path.push({ tree, done: 0, otherwise: code.length - 1 });
-		for (const [pattern, agent] of tree.roots)
-			code.push(found_root, pattern, agent);
+	const enter = ({ question, roots, next }: tree): void => {
+		if (question !== undefined) code.push(...question.code, 0);
+		const by_subject = new Map<string, [string, tree][]>();
+		for (const tree of next) {
+			const about = tree.question ? subject(tree.question) : "";
+			List_util.add_to_group(by_subject, about, [about, tree]);
+		}
+		path.push({
+			next: [...by_subject.values()].flat(),
+			done: 0,
+			otherwise: code.length - 1,
+			over: [],
+		});
+		for (const [pattern, agent] of roots) code.push(found_root, pattern, agent);
 	};
 	enter(arrange(goals, asked));
 	for (;;) {
 		const last = path[path.length - 1];
-		if (last.done < last.tree.next.length) {
-			enter(last.tree.next[last.done++]);
+		if (last.done < last.next.length) {
+			enter(last.next[last.done++][1]);
 			continue;
 		}
 		path.pop();
 		if (path.length === 0) break;
+		const { next, done, over } = path[path.length - 1];
+		if (next[done]?.[0] === next[done - 1][0]) {
+			code.push(go_on, 0);
+			over.push(code.length - 1);
+		} else
+			for (const jump of over.splice(0)) {
+				code[jump] = code.length;
+				jumps.push(jump);
+			}
 		code[last.otherwise] = code.length;
+		places.push(last.otherwise);
 	}
 	code.push(stop);
+	// From the end on, so that no jump leads to another.
+	places.push(...jumps);
+	for (const place of places.sort((a, b) => b - a))
+		if (code[code[place]] === go_on) code[place] = code[code[place] + 1];
+	for (const jump of jumps)
+		if (code[code[jump]] === stop) code[jump - 1] = stop;
 	return start;
 }

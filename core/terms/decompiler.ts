@@ -4,6 +4,8 @@
  */
 import * as Failure from "../dataStructures/failure.ts";
 import * as Loc from "../dataStructures/loc.ts";
+import type * as Instantiation from "../site_graphs/instantiation.ts";
+import type * as Matching_agent from "../site_graphs/matching_agent.ts";
 import * as Pattern from "../site_graphs/pattern.ts";
 import * as Pattern_env from "../site_graphs/pattern_env.ts";
 import type * as Raw_mixture from "../site_graphs/raw_mixture.ts";
@@ -104,7 +106,7 @@ export function ltolva_of_elementary_rule(
 		return agent;
 	};
 	const change_link = (
-		{ agent, site }: (typeof rule.instantiations.side_effects_dst)[number],
+		{ agent, site }: Instantiation.site<Matching_agent.t>,
 		bond: number | undefined,
 	) => {
 		if (agent.kind === "Fresh") {

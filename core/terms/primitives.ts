@@ -51,7 +51,8 @@ export type elementary_rule = {
 	])[];
 	/** The rule of the model text that this one comes from, from 1; 0 for none. */
 	readonly syntactic_rule: number;
-	readonly instantiations: Instantiation.event<Matching_agent.t>;
+	/** Made when it is asked for: it is long, and most runs never need it. */
+	readonly instantiations: () => Instantiation.event<Matching_agent.t>;
 };
 
 /** A piece of a text that is put together while the simulation runs. */
@@ -207,7 +208,11 @@ export function rule_codec(
 				JsonUtil.pair(expr, JsonUtil.int, { lab1: "quantity", lab2: "token" }),
 			),
 			syntactic_rule: JsonUtil.int,
-			instantiations: Instantiation_codec.tree(Matching_agent.codec).event,
+			instantiations: JsonUtil.map(
+				Instantiation_codec.tree(Matching_agent.codec).event,
+				(instantiations) => instantiations(),
+				(event) => () => event,
+			),
 		},
 	);
 }
