@@ -2,9 +2,12 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
 import * as Fluxmap from "../core/simulation/fluxmap.ts";
 import * as Analyse_command from "../core/Zoze_rep/command/analyse_command.ts";
+import * as Report from "../core/Zoze_rep/command/report.ts";
+import * as State_summary from "../core/Zoze_rep/command/state_summary.ts";
 import { browser } from "./browser.ts";
 import { terminal } from "./terminal.ts";
 
@@ -78,7 +81,8 @@ test("scripts get the same as JSON, and nothing else on the standard output", as
 			"rods --compute-separating-transitions --compute-symmetries --compute-stochastic-flow-of-information -o found.json",
 		),
 	).toBe(0);
-	const found = JSON.parse(disk.get("found.json") ?? "");
+	const json = Json.of_string(disk.get("found.json") ?? "");
+	const found = State_summary.of_json(json);
 	expect(Object.keys(found)).toMatchInlineSnapshot(`
 		[
 		  "dead rules",
@@ -92,10 +96,23 @@ test("scripts get the same as JSON, and nothing else on the standard output", as
 		  "symmetric sites",
 		]
 	`);
+	// Nothing gets lost on the way.
+	expect(
+		Report.print_json(
+			Object.entries(found).map(([title, result]) =>
+				State_summary.to_json(title as keyof typeof found, result),
+			),
+		),
+	).toBe(disk.get("found.json"));
 	expect(found["dead rules"]).toMatchObject([{ label: "glue" }]);
-	expect(found["symmetric sites"][0].over_binding_states).toEqual([
+	expect(found["symmetric sites"]?.[0].over_binding_states).toEqual([
 		["front", "back"],
 	]);
+
+	const with_title = (title: string) => Json.object([[title, "?"]]);
+	expect(State_summary.of_json(with_title("of a later version"))).toEqual({});
+	for (const wrong of ["?", with_title("dead rules")])
+		expect(() => State_summary.of_json(wrong)).toThrow(Json.Type_error);
 });
 
 // Graphs

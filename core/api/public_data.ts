@@ -16,7 +16,7 @@ const record = <T extends object>(
 	JsonUtil.record<T>(exn_msg_cant_import_from_json(kind), fields);
 
 /** An object whose one member says what it holds. */
-const titled = <T>(title: string, codec: JsonUtil.codec<T>) =>
+export const titled = <T>(title: string, codec: JsonUtil.codec<T>) =>
 	JsonUtil.map(
 		record<{ [title]: T }>(title, { [title]: codec }),
 		(value: T) => ({ [title]: value }),
@@ -533,7 +533,7 @@ type request<given extends readonly unknown[], answer> = {
 	readonly answer: JsonUtil.codec<answer>;
 };
 
-const by_method: {
+export const by_method: {
 	readonly [method in keyof results]: request<
 		Parameters<results[method]>,
 		ReturnType<results[method]>

@@ -1,13 +1,13 @@
 /** What the analyser has found: in words for people, or as JSON for scripts. */
 import * as Findings from "../../api/findings.ts";
-import * as Public_data from "../../api/public_data.ts";
-import * as Json from "../../dataStructures/json.ts";
+import type * as Public_data from "../../api/public_data.ts";
 import * as Loc from "../../dataStructures/loc.ts";
 import * as Chains from "../../drawing/chains.ts";
 import type * as Export from "../export/export.ts";
 import * as Symmetric_sites from "../export/symmetric_sites.ts";
 import type * as Symmetries_sig from "../symmetries/symmetries_sig.ts";
 import type * as Get_option from "./get_option.ts";
+import { to_json } from "./state_summary.ts";
 
 /** A title with lines below it. */
 type section = readonly [title: string, lines: readonly string[]];
@@ -19,7 +19,7 @@ export type part = {
 	readonly is_wanted: boolean;
 	/** Absent for a graph, which has a file of its own. */
 	readonly sections?: () => readonly section[];
-	/** JSON objects with one member each. */
+	/** The same for scripts, each as the object that `State_summary` has for it. */
 	readonly objects: () => readonly string[];
 };
 
@@ -28,15 +28,6 @@ export function parts(
 	args: Get_option.t,
 	symmetric_sites: () => readonly Symmetries_sig.site_partition[],
 ): readonly part[] {
-	/** The answer that others get to the same request. */
-	const answer = <method extends keyof Public_data.results>(
-		method: method,
-		...given: Parameters<Public_data.results[method]>
-	): string => {
-		const compute = results[method] as (...given: unknown[]) => unknown;
-		const form = Public_data.requests.find((one) => one.method === method);
-		return Json.to_string(form?.answer.to_json(compute(...given)) ?? null);
-	};
 	const accuracy = args.contact_map_accuracy;
 	return [
 		{
@@ -44,33 +35,42 @@ export function parts(
 			is_wanted: args.reachability,
 			sections: () => [never(results), ...always(results)],
 			objects: () => [
-				answer("get_dead_rules"),
-				answer("get_dead_agents"),
-				answer("get_constraints_list"),
+				to_json("dead rules", results.get_dead_rules()),
+				to_json("dead agents", results.get_dead_agents()),
+				to_json("refinement_lemmas", results.get_constraints_list()),
 			],
 		},
 		{
 			name: "steps without return",
 			is_wanted: args.steps_without_return,
 			sections: () => [steps_without_return(results)],
-			objects: () => [answer("get_non_weakly_reversible_transitions")],
+			objects: () => [
+				to_json(
+					"separating transitions",
+					results.get_non_weakly_reversible_transitions(),
+				),
+			],
 		},
 		{
 			name: "chains without end",
 			is_wanted: args.potential_cycles,
 			sections: () => [chains(results.get_polymers(accuracy, accuracy))],
-			objects: () => [answer("get_polymers", accuracy, accuracy)],
+			objects: () => [
+				to_json("scc contact maps", results.get_polymers(accuracy, accuracy)),
+			],
 		},
 		{
 			name: "the contact map",
 			is_wanted: args.contact_map,
-			objects: () => [answer("get_contact_map", accuracy)],
+			objects: () => [
+				to_json("contact map", results.get_contact_map(accuracy)),
+			],
 		},
 		{
 			name: "the influence map",
 			is_wanted: args.influence_map,
 			objects: () => [
-				answer("get_influence_map_raw", args.influence_map_accuracy),
+				results.get_influence_map_raw(args.influence_map_accuracy),
 			],
 		},
 		{
@@ -80,7 +80,7 @@ export function parts(
 				["Sites that rules use together", reports.sites_used_together()],
 			],
 			objects: () => [
-				JSON.stringify({ "stochastic flow": reports.sites_used_together() }),
+				to_json("stochastic flow", reports.sites_used_together()),
 			],
 		},
 		{
@@ -92,7 +92,7 @@ export function parts(
 					Symmetric_sites.print(symmetric_sites()).split("\n").slice(0, -1),
 				],
 			],
-			objects: () => [JSON.stringify({ "symmetric sites": symmetric_sites() })],
+			objects: () => [to_json("symmetric sites", symmetric_sites())],
 		},
 	];
 }

@@ -1,4 +1,5 @@
 /** Which sites of an agent type nothing tells apart. */
+import * as JsonUtil from "../../dataStructures/jsonUtil.ts";
 
 /**
  * Each class is a list of sites in declared order, of which any two can be exchanged in any
@@ -39,3 +40,15 @@ const print_classes = (
 				`  -Equivalence classes of sites ${what}:`,
 				...classes.map((sites) => `      {${sites.join()}}`),
 			];
+
+const classes = JsonUtil.items(JsonUtil.items(JsonUtil.string));
+
+export const codec = JsonUtil.record<site_partition>(
+	JsonUtil.exn_msg_cant_import_from_json("site partition"),
+	{
+		agent: JsonUtil.string,
+		over_binding_states: classes,
+		over_internal_states: classes,
+		over_full_states: classes,
+	},
+);
