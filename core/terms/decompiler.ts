@@ -26,13 +26,9 @@ const port = (link: LDuvov.rule_link): LDuvov.port => ({
 	switching: LDuvov.maintained,
 });
 
-function agents_of_patterns(
-	env: Pattern_env.t,
-	patterns: readonly Pattern.id[],
-): agents {
+function agents_of_patterns(patterns: readonly Pattern.cc[]): agents {
 	let next_bond = 1;
-	const by_node = patterns.map((pattern) => {
-		const { content } = Pattern_env.get(env, pattern);
+	const by_node = patterns.map((content) => {
 		const agents = new Map<number, LDuvov.rule_agent>();
 		for (const node of [...content.nodes.keys()].sort((a, b) => a - b)) {
 			const ra_type = Pattern.find_ty(content, node);
@@ -68,13 +64,22 @@ function agents_of_patterns(
 	return { by_node, next_bond };
 }
 
+const stored = (
+	env: Pattern_env.t,
+	patterns: readonly Pattern.id[],
+): readonly Pattern.cc[] =>
+	patterns.map((pattern) => Pattern_env.get(env, pattern).content);
+
 const mixture_of = ({ by_node }: agents): LDuvov.rule_mixture =>
 	by_node.flatMap((agents) => [...agents.values()]);
 
 export const mixture_of_patterns = (
 	env: Pattern_env.t,
 	patterns: readonly Pattern.id[],
-): LDuvov.rule_mixture => mixture_of(agents_of_patterns(env, patterns));
+): LDuvov.rule_mixture => mixture_of(agents_of_patterns(stored(env, patterns)));
+
+export const mixture_of_cc = (pattern: Pattern.cc): LDuvov.rule_mixture =>
+	mixture_of(agents_of_patterns([pattern]));
 
 const translate = (
 	reference: Alg_expr.reference<Primitives.pattern_count, number>,
@@ -97,7 +102,7 @@ export function ltolva_of_elementary_rule(
 	rule: Primitives.elementary_rule,
 ): { readonly mixture: LDuvov.rule_mixture; readonly created: Raw_mixture.t } {
 	const { signatures } = env;
-	const agents = agents_of_patterns(env, rule.connected_components);
+	const agents = agents_of_patterns(stored(env, rule.connected_components));
 	const created = new Map<number, Raw_mixture.agent>();
 
 	const find = (component: number, node: number): LDuvov.rule_agent => {

@@ -8,7 +8,7 @@ import type * as Host from "../../dataStructures/host.ts";
 import type * as Json from "../../dataStructures/json.ts";
 import type * as Ast from "../../grammar/ast.ts";
 import * as Settings from "../reachability_analysis/settings.ts";
-import type * as Symmetry_interface from "../symmetries/symmetry_interface.ts";
+import type * as Witnesses from "../symmetries/witnesses.ts";
 
 const actions = { name: "Actions", number: 0 };
 const syntax = { name: "Syntax", number: 1 };
@@ -38,7 +38,7 @@ export type t = {
 	symmetries: boolean;
 
 	syntax_version: Ast.syntax_version;
-	rate_convention: Symmetry_interface.rate_convention;
+	rate_convention: Witnesses.rate_convention;
 
 	// Where it goes
 	/** What can be said in words; `undefined` for the screen. */
@@ -174,7 +174,7 @@ const counters = new Map<string, Settings.t["counters"]>([
 	...["oct", "octagon", "octo"].map((word) => [word, "oct"] as const),
 ]);
 
-const rate_conventions = new Map<string, Symmetry_interface.rate_convention>([
+const rate_conventions = new Map<string, Witnesses.rate_convention>([
 	["0", 0],
 	["1", 1],
 	["2", 2],

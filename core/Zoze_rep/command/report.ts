@@ -7,7 +7,9 @@ import type * as Export from "../export/export.ts";
 import * as Symmetric_sites from "../export/symmetric_sites.ts";
 import type * as Symmetries_sig from "../symmetries/symmetries_sig.ts";
 import type * as Get_option from "./get_option.ts";
-import { to_json } from "./state_summary.ts";
+import * as State_summary from "./state_summary.ts";
+
+const { to_json } = State_summary;
 
 /** A title with lines below it. */
 type section = readonly [title: string, lines: readonly string[]];

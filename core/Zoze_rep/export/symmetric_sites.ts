@@ -3,14 +3,14 @@ import type * as Public_data from "../../api/public_data.ts";
 import type * as LDuvov_compiler from "../../compiler/lDuvov_compiler.ts";
 import * as Symmetries from "../symmetries/symmetries.ts";
 import * as Symmetries_sig from "../symmetries/symmetries_sig.ts";
-import type * as Symmetry_interface from "../symmetries/symmetry_interface.ts";
+import type * as Witnesses from "../symmetries/witnesses.ts";
 
 /** Only sites that may be the same in the contact map of this accuracy are compared. */
 export const get_symmetric_sites = (
 	{ get_contact_map }: Pick<Public_data.results, "get_contact_map">,
 	compiled: LDuvov_compiler.compiled,
 	accuracy?: Public_data.accuracy_level,
-	rate_convention?: Symmetry_interface.rate_convention,
+	rate_convention?: Witnesses.rate_convention,
 ): readonly Symmetries_sig.site_partition[] =>
 	Symmetries.detect_symmetries(
 		compiled,

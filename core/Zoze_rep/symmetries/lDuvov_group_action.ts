@@ -1,6 +1,9 @@
 /** What becomes of a rule when two sites of one of its agents change places. */
+import * as Loc from "../../dataStructures/loc.ts";
+import * as Signature from "../../site_graphs/signature.ts";
 import type * as LDuvov from "../../terms/lDuvov.ts";
 import type * as Patterns_extra from "./patterns_extra.ts";
+import type * as Symmetries_sig from "./symmetries_sig.ts";
 
 export type exchange = {
 	readonly agent_type: number;
@@ -9,6 +12,36 @@ export type exchange = {
 	readonly states: boolean;
 	readonly bonds: boolean;
 };
+
+/** One after the other, they lead to all that the classes of sites allow. */
+export const exchanges = (
+	signatures: Signature.s,
+	partitions: readonly Symmetries_sig.site_partition[],
+): readonly exchange[] =>
+	partitions.flatMap((found) => {
+		const agent = Loc.annot_with_dummy(found.agent);
+		const agent_type = Signature.num_of_agent(signatures, agent);
+		return (
+			[
+				[found.over_binding_states, { states: false, bonds: true }],
+				[found.over_internal_states, { states: true, bonds: false }],
+				[found.over_full_states, { states: true, bonds: true }],
+			] as const
+		).flatMap(([classes, moved]) =>
+			classes.flatMap((names) => {
+				const [first, ...others] = names.map((name) =>
+					Signature.id_of_site(signatures, agent, Loc.annot_with_dummy(name)),
+				);
+				return others.map(
+					(other): exchange => ({
+						...moved,
+						agent_type,
+						sites: [first, other],
+					}),
+				);
+			}),
+		);
+	});
 
 /**
  * One for each agent of the type that the rule has or speaks of: `x[y.A]` speaks of an A

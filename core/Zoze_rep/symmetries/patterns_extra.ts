@@ -82,3 +82,23 @@ export const tested = (agents: t): t =>
 						},
 					],
 	);
+
+/** Back from `of_mixture`, for agents of which nothing is changed. */
+export const to_mixture = (
+	signatures: Signature.s,
+	agents: t,
+): LDuvov.rule_mixture =>
+	agents.map(({ type, states, ports }) => ({
+		ra_type: type,
+		ra_erased: false,
+		ra_ports: [...ports],
+		ra_ints: states.map((name, site) => {
+			if (name === undefined) return { kind: "Any_state" };
+			const state = Signature.num_of_internal_state(
+				Signature.get(signatures, type),
+				site,
+				Loc.annot_with_dummy(name),
+			);
+			return { kind: "Val_changed", from: state, to: state };
+		}),
+	}));

@@ -8,15 +8,15 @@ import * as List_util from "../../dataStructures/list_util.ts";
 import type * as User_graph from "../../site_graphs/user_graph.ts";
 import * as LDuvov_group_action from "./lDuvov_group_action.ts";
 import type * as Symmetries_sig from "./symmetries_sig.ts";
-import * as Symmetry_interface from "./symmetry_interface.ts";
+import * as Witnesses from "./witnesses.ts";
 
 /** For each agent type that the map has, in the order of their declarations. */
 export function detect_symmetries(
 	compiled: LDuvov_compiler.compiled,
 	contact_map: User_graph.connected_component,
-	rate_convention: Symmetry_interface.rate_convention = 0,
+	rate_convention: Witnesses.rate_convention = 0,
 ): readonly Symmetries_sig.site_partition[] {
-	const witnesses = Symmetry_interface.read(compiled, rate_convention);
+	const witnesses = Witnesses.read(compiled, rate_convention);
 	const speaking = by_site(witnesses);
 	const nodes = new Map(
 		contact_map.flat().map((node) => [node?.node_type, node?.node_sites]),
@@ -85,7 +85,7 @@ function partition(
  * anything, and is looked at itself.
  */
 function is_exchangeable(
-	witnesses: Symmetry_interface.t,
+	witnesses: Witnesses.t,
 	speaking: speaking,
 	exchange: LDuvov_group_action.exchange,
 ): boolean {
@@ -95,18 +95,17 @@ function is_exchangeable(
 	);
 	for (const { kind, agents, weight } of concerned)
 		for (const image of LDuvov_group_action.images(agents, exchange))
-			if (Symmetry_interface.weight(witnesses, kind, image) !== weight)
-				return false;
+			if (Witnesses.weight(witnesses, kind, image) !== weight) return false;
 	return true;
 }
 
 /** The witnesses that say something of a site. */
-type speaking = ReadonlyMap<string, readonly Symmetry_interface.witness[]>;
+type speaking = ReadonlyMap<string, readonly Witnesses.witness[]>;
 
 const place = (agent_type: number, site: number) => `${agent_type}.${site}`;
 
-function by_site(witnesses: Symmetry_interface.t): speaking {
-	const speaking = new Map<string, Symmetry_interface.witness[]>();
+function by_site(witnesses: Witnesses.t): speaking {
+	const speaking = new Map<string, Witnesses.witness[]>();
 	for (const witness of witnesses.values()) {
 		const places = new Set<string>();
 		for (const { type, states, ports } of witness.agents)

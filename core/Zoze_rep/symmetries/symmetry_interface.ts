@@ -1,195 +1,219 @@
-/** A model as the list of all that may tell two sites of an agent apart. */
-import * as Compiled_interventions from "../../compiler/compiled_interventions.ts";
-import type * as LDuvov_compiler from "../../compiler/lDuvov_compiler.ts";
-import * as Loc from "../../dataStructures/loc.ts";
-import * as Alg_expr from "../../terms/alg_expr.ts";
-import type * as LDuvov from "../../terms/lDuvov.ts";
-import * as Affine_combinations from "./affine_combinations.ts";
-import * as LDuvov_auto from "./lDuvov_auto.ts";
-import * as Patterns_extra from "./patterns_extra.ts";
-
 /**
- * By what rates are divided before they are compared: by nothing, by the number of ways in
- * which all that a rule tests looks the same, or by those in which the whole rule does.
+ * A compiled model as whoever writes equations about it sees it: species in place of
+ * agents, what rules make of them, and one species for all that behave as one.
  */
-export type rate_convention = 0 | 1 | 2;
+import type * as Eval from "../../compiler/eval.ts";
+import * as Pattern_compiler from "../../compiler/pattern_compiler.ts";
+import * as Loc from "../../dataStructures/loc.ts";
+import * as NamedDecls from "../../dataStructures/namedDecls.ts";
+import * as Renaming from "../../dataStructures/renaming.ts";
+import * as Transformations from "../../simulation/transformations.ts";
+import * as Edges from "../../site_graphs/edges.ts";
+import type * as Matching_agent from "../../site_graphs/matching_agent.ts";
+import type * as Pattern from "../../site_graphs/pattern.ts";
+import * as Pattern_pre_env from "../../site_graphs/pattern_pre_env.ts";
+import * as Decompiler from "../../terms/decompiler.ts";
+import * as Model from "../../terms/model.ts";
+import * as Pattern_decompiler from "../../terms/pattern_decompiler.ts";
+import type * as Primitives from "../../terms/primitives.ts";
+import * as Transformation from "../../terms/transformation.ts";
+import * as LDuvov_group_action from "./lDuvov_group_action.ts";
+import * as Odri_backend from "./odri_backend.ts";
+import * as Pattern_group_action from "./pattern_group_action.ts";
+import * as Patterns_extra from "./patterns_extra.ts";
+import type * as Symmetries_sig from "./symmetries_sig.ts";
+import * as Witnesses from "./witnesses.ts";
 
-/** All rules of one form, all initial mixtures of one, or a pattern. */
-export type witness = {
-	/** Only witnesses of the same kind can take each other's place. */
-	readonly kind: string;
-	readonly agents: Patterns_extra.t;
-	/** How often it happens or how much of it there is; a pattern is like no other. */
-	readonly weight: string;
+export type t = {
+	readonly model: Model.t;
+	readonly initial_state: Model.initial_state;
+	readonly rate_convention: Witnesses.rate_convention;
+	/** Of sites that nothing tells apart. */
+	readonly exchanges: readonly LDuvov_group_action.exchange[];
+	/** Has the species that were met so far: equal ones are one value. */
+	readonly pre_env: Pattern_pre_env.t;
+	/** By member, all classes that were asked for. */
+	readonly classes: Map<Pattern.cc, equiv_class>;
 };
 
-/** By kind and form. What isn't there weighs nothing. */
-export type t = ReadonlyMap<string, witness>;
+/** If all agents have their sites exchanged at random, members are met as their weights say. */
+type equiv_class = readonly {
+	readonly pattern: Pattern.cc;
+	readonly weight: number;
+}[];
 
-export const weight = (witnesses: t, kind: string, agents: Patterns_extra.t) =>
-	witnesses.get(key(kind, LDuvov_auto.cannonic_form(agents)))?.weight ?? "";
+export const get_compil = (
+	{ model, initial_state }: Eval.compiled,
+	symmetries: readonly Symmetries_sig.site_partition[],
+	rate_convention: Witnesses.rate_convention = 0,
+): t => ({
+	model,
+	initial_state,
+	rate_convention,
+	exchanges: LDuvov_group_action.exchanges(model.domain.signatures, symmetries),
+	pre_env: Pattern_pre_env.of_env(model.domain),
+	classes: new Map(),
+});
 
-const key = (kind: string, { text }: LDuvov_auto.form) => `${kind}: ${text}`;
+// Rates
 
-export function read(
-	{ scope: { signatures }, model }: LDuvov_compiler.compiled,
-	rate_convention: rate_convention,
-): t {
-	const of_mixture = (mixture: LDuvov.rule_mixture) =>
-		Patterns_extra.of_mixture(signatures, mixture);
-	const names: Affine_combinations.names<LDuvov.rule_mixture> = {
-		pattern: (mixture) => LDuvov_auto.cannonic_form(of_mixture(mixture)).text,
-		definition: (variable) => {
-			// Only the compiler's own variables have no place in the text.
-			const [name, definition] = model.variables[variable];
-			return Loc.is_annoted_with_dummy(name) ? definition : undefined;
-		},
-		atoms: new Map(),
-	};
-	const sum = (expr: Loc.annoted<LDuvov.alg_expr>) =>
-		Affine_combinations.linearise(names, expr);
+/** The second one is for agents that hang together already. */
+export type mode = "rate" | "unary_rate";
 
-	const found: found = new Map();
-	for (const { rule } of model.rules) {
-		const agents = Patterns_extra.of_rule(signatures, rule[0]);
-		const divisor = divide_rule_rate_by(agents, rate_convention);
-		for (const [kind, rate] of all_rates(rule[0], sum))
-			add(found, `rule ${kind}`, agents, sum(rate), divisor);
-	}
-	for (const { quantity, content } of model.init)
-		if (content.kind === "INIT_MIX") {
-			const mixture = Patterns_extra.of_created(signatures, content.mixture[0]);
-			for (const { agents } of LDuvov_auto.groups(mixture))
-				add(found, "initial", agents, sum(quantity));
-		}
-	for (const mixture of all_patterns(model))
-		add(found, "pattern", of_mixture(mixture));
-	for (const rule of applied_rules(model)) {
-		const agents = Patterns_extra.of_rule(signatures, rule);
-		add(found, `applied ${token_changes(rule, sum)}`, agents);
-	}
-	return new Map(
-		[...found].map(([name, { total, ...witness }]) => [
-			name,
-			{ ...witness, weight: Affine_combinations.print(total) },
-		]),
+const is_zero = ([expr]: Loc.annoted<Primitives.alg_expr>): boolean =>
+	expr.kind === "Const" && Number(expr.value.value) === 0;
+
+export const valid_modes = ({
+	rate,
+	unary_rate,
+}: Primitives.elementary_rule): readonly mode[] => [
+	...(is_zero(rate) ? [] : (["rate"] as const)),
+	...(unary_rate === undefined || is_zero(unary_rate.rate)
+		? []
+		: (["unary_rate"] as const)),
+];
+
+/** In so many ways, by the setting for rates, the rule is found at one place. */
+export function divide_rule_rate_by(
+	{ model, rate_convention }: t,
+	{ syntactic_rule }: Primitives.elementary_rule,
+): bigint {
+	const { rule } = Model.get_ast_rule_with_label(model, syntactic_rule);
+	return Witnesses.divide_rule_rate_by(
+		Patterns_extra.of_rule(model.domain.signatures, Loc.value(rule)),
+		rate_convention,
 	);
 }
 
-type found = Map<
-	string,
-	Omit<witness, "weight"> & { readonly total: Affine_combinations.t }
->;
+// Names
 
-/** It happens at the rate for each way to find its agents. Without a rate it is alone. */
-function add(
-	found: found,
-	kind: string,
-	agents: Patterns_extra.t,
-	rate?: Affine_combinations.t,
-	divisor = 1n,
-): void {
-	const form = LDuvov_auto.cannonic_form(agents);
-	const name = key(kind, form);
-	const { total } = found.get(name) ?? { total: new Map() };
-	found.set(name, { kind, agents, total });
-	Affine_combinations.sum(
-		total,
-		Affine_combinations.mul_scal(
-			Affine_combinations.fraction(form.sides, divisor),
-			rate ?? Affine_combinations.atom(name),
+export const string_of_var_id = ({ model }: t, variable: number): string =>
+	NamedDecls.elt_name(model.algs, variable);
+
+/** The same for rules that come from one of the model text and have the same rate. */
+export function rate_name(
+	{ model }: t,
+	{ syntactic_rule, unary_rate }: Primitives.elementary_rule,
+	mode: mode,
+): string {
+	const [written] = Model.get_ast_rule_with_label(model, syntactic_rule).rule;
+	// Where an open bond holds all agents together, the other rate has become the only one.
+	const is_unary =
+		mode === "unary_rate" ||
+		(written.unary_rate !== undefined && unary_rate === undefined);
+	return (
+		Odri_backend.print_ast_rule(model, syntactic_rule) +
+		(is_unary ? " (within a complex)" : "")
+	);
+}
+
+export const get_obs_titles = ({ model }: t): readonly string[] =>
+	model.observables.map(([expr]) => Odri_backend.alg_expr(model, expr));
+
+export const print_chemical_species = (
+	{ model }: t,
+	species: Pattern.cc,
+): string => Odri_backend.print_cc(species, model.domain, false);
+
+// Species
+
+export const connected_components_of_mixture = (
+	{ model, pre_env }: t,
+	edges: Edges.t,
+): readonly Pattern.cc[] =>
+	Pattern_decompiler.patterns_of_mixture(model.contact_map, pre_env, edges);
+
+export const species_of_initial_state = (compil: t): readonly Pattern.cc[] => [
+	...new Set(
+		compil.initial_state.flatMap(([, rule]) => {
+			const edges = Edges.empty(false);
+			apply_sigs(compil, rule, () => undefined, edges);
+			return connected_components_of_mixture(compil, edges);
+		}),
+	),
+];
+
+/** All that exchanges make of a species or a pattern. */
+export function equiv_class_of_pattern(
+	{ model, pre_env, exchanges, classes }: t,
+	pattern: Pattern.cc,
+): equiv_class {
+	const known = classes.get(pattern);
+	if (known !== undefined) return known;
+	const { contact_map, domain } = model;
+	const found = Pattern_group_action.equiv_class(
+		Patterns_extra.of_mixture(
+			domain.signatures,
+			Decompiler.mixture_of_cc(pattern),
 		),
-	);
+		exchanges,
+	).map(({ agents, weight }) => {
+		const [[id]] = Pattern_compiler.pattern_count(
+			{ pre_env, contact_map },
+			Patterns_extra.to_mixture(domain.signatures, agents),
+		).combinations;
+		return { pattern: pre_env.patterns[id].content, weight };
+	});
+	for (const member of found) classes.set(member.pattern, found);
+	return found;
 }
+
+/** The same one for all species of a class. */
+export const get_representative = (
+	compil: t,
+	species: Pattern.cc,
+): Pattern.cc => equiv_class_of_pattern(compil, species)[0].pattern;
 
 // Rules
 
-type sum = (expr: Loc.annoted<LDuvov.alg_expr>) => Affine_combinations.t;
+/** Adds a species to the mixture. Its nodes get their numbers and the answer added up. */
+export function add_fully_specified_to_graph(
+	{ model }: t,
+	edges: Edges.t,
+	species: Pattern.cc,
+): number {
+	const first = edges.next_id;
+	for (const one of Transformation.fully_specified_pattern_to_pos(species))
+		Transformations.apply_concrete_positive_transf(
+			edges,
+			model.domain.signatures,
+			Transformation.map_agent(one, ({ id, type }) => ({
+				id: first + id,
+				type,
+			})),
+		);
+	return first;
+}
 
 /**
- * With all but its agents that tells the rule from others. One with a rate of its own for
- * agents that hang together counts as two.
+ * A mixture of one species for each pattern of a rule, and where the rule finds its agents
+ * there if each pattern lies in its species as the embedding says.
  */
-function all_rates(
-	rule: LDuvov.rule,
-	sum: sum,
-): readonly (readonly [kind: string, rate: LDuvov.rule["rate"]])[] {
-	const tokens = token_changes(rule, sum);
-	const { rate, unary_rate } = rule;
-	if (unary_rate === undefined) return [[tokens, rate]];
-	const { max_distance } = unary_rate;
-	const distance = max_distance && Affine_combinations.print(sum(max_distance));
-	return [
-		[`${tokens} apart ${distance}`, rate],
-		[`${tokens} together ${distance}`, unary_rate.rate],
-	];
-}
-
-const token_changes = ({ delta_tokens }: LDuvov.rule, sum: sum): string =>
-	delta_tokens
-		.map(
-			([quantity, token]) =>
-				`${token} ${Affine_combinations.print(sum(quantity))}`,
-		)
-		.sort()
-		.join();
-
-function divide_rule_rate_by(
-	agents: Patterns_extra.t,
-	rate_convention: rate_convention,
-): bigint {
-	if (rate_convention === 0) return 1n;
-	return LDuvov_auto.cannonic_form(
-		rate_convention === 1 ? Patterns_extra.tested(agents) : agents,
-	).sides;
-}
-
-// Interventions and observables
-
-const effects = ({ perturbations }: LDuvov_compiler.model) =>
-	perturbations.flatMap(([{ effect }]) => effect);
-
-const applied_rules = (model: LDuvov_compiler.model): readonly LDuvov.rule[] =>
-	effects(model).flatMap((effect) =>
-		effect.kind === "APPLY" ? [effect.rule[0]] : [],
+export function disjoint_union_sigs(
+	compil: t,
+	found: readonly {
+		readonly species: Pattern.cc;
+		readonly embedding: Renaming.t;
+	}[],
+): { readonly edges: Edges.t; readonly instance: Matching_agent.instance } {
+	const edges = Edges.empty(false);
+	const firsts = found.map(({ species }) =>
+		add_fully_specified_to_graph(compil, edges, species),
 	);
-
-/** All that is counted anywhere, and what interventions follow. */
-function all_patterns(
-	model: LDuvov_compiler.model,
-): readonly LDuvov.rule_mixture[] {
-	const labelled = Compiled_interventions.find_labelled(model.rules, () => []);
-	const expressions: (
-		| Alg_expr.annoted_either<LDuvov.rule_mixture, number>
-		| undefined
-	)[] = [
-		...model.variables.map(([, definition]) => definition),
-		...model.observables,
-		...[
-			...model.rules.map(({ rule: [rule] }) => rule),
-			...applied_rules(model),
-		].flatMap(({ delta_tokens }) => delta_tokens.map(([quantity]) => quantity)),
-		...model.perturbations.flatMap(([{ condition, repeat }]) => [
-			condition,
-			repeat,
-		]),
-	];
-	const followed: LDuvov.rule_mixture[] = [];
-	for (const effect of effects(model)) {
-		if (effect.kind === "CFLOWLABEL")
-			followed.push(...labelled(effect.label[0]));
-		if ("mixture" in effect) followed.push(effect.mixture[0]);
-		if ("times" in effect) expressions.push(effect.times);
-		if ("value" in effect) expressions.push(effect.value);
-		for (const text of [
-			"file" in effect ? effect.file : [],
-			"text" in effect ? effect.text : [],
-		])
-			for (const piece of text)
-				if (piece.kind === "Expr_piece") expressions.push(piece.expr);
-	}
-	return [
-		...followed,
-		...expressions.flatMap((expr) => (expr ? Alg_expr.extract_cc(expr) : [])),
-	];
+	return {
+		edges,
+		instance: (agent) =>
+			agent.kind === "Existing"
+				? firsts[agent.component] +
+					Renaming.apply(found[agent.component].embedding, agent.agent.id)
+				: undefined,
+	};
 }
+
+export const apply_sigs = (
+	{ model }: t,
+	rule: Primitives.elementary_rule,
+	instance: Matching_agent.instance,
+	edges: Edges.t,
+): void =>
+	Transformations.apply_rule(edges, model.domain.signatures, rule, instance);
