@@ -123,6 +123,7 @@ export const connected_components_of_mixture = (
 ): readonly Pattern.cc[] =>
 	Pattern_decompiler.patterns_of_mixture(model.contact_map, pre_env, edges);
 
+/** Also those of which there are no copies at first. */
 export const species_of_initial_state = (compil: t): readonly Pattern.cc[] => [
 	...new Set(
 		compil.initial_state.flatMap(([, rule]) => {
