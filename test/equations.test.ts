@@ -75,6 +75,7 @@ test("a rule has a name and a divisor for each rate that is not 0", async () => 
 /** Whatever x does, y does as well. */
 const alike = `%agent: A(x{u p}, y{u p})
 	%agent: B(z)
+	%agent: C(c{=0/+=3})
 	A(x[./1]), A(x[./1]) @ 1
 	A(x[./1]), A(y[./1]) @ 1
 	A(y[./1]), A(x[./1]) @ 1
@@ -86,6 +87,7 @@ const alike = `%agent: A(x{u p}, y{u p})
 	A(x{u/p}) @ 1
 	A(y{u/p}) @ 1
 	A(x{p}, y{p})- @ 1
+	C(c{+=1}) @ 1
 `;
 
 test("a pattern that an exchange changes tells the sites apart", () => {
@@ -127,6 +129,7 @@ test("a pattern that an exchange changes tells the sites apart", () => {
 test("all that exchanges make of a species is one class, with one representative", async () => {
 	const cases = [
 		["B()", "1 B(z[.])"],
+		["C(c{=2})", "1 C(c{=2})"],
 		["A(x{u}, y{p})", "1 A(x{p}[.], y{u}[.])", "1 A(x{u}[.], y{p}[.])"],
 		// Either A may be turned round, which gives the first one in two ways.
 		[

@@ -113,7 +113,7 @@ export const get_obs_titles = ({ model }: t): readonly string[] =>
 export const print_chemical_species = (
 	{ model }: t,
 	species: Pattern.cc,
-): string => Odri_backend.print_cc(species, model.domain, false);
+): string => Odri_backend.print_cc(model, species);
 
 // Species
 
