@@ -24,7 +24,7 @@ const marks = Array.from({ length: 3 }, (_, i) => `m${i}`);
 /** Models that change their mixture in every way there is. */
 const models = {
 	"agents come and go, and leave their partners free": `
-		%agent: A(x, y, s{u p})
+		%agent: A(x, y, s{u p q})
 		%agent: B(x, y)
 		%init: 20 A()
 		%init: 20 B()
@@ -32,6 +32,8 @@ const models = {
 		A(y[.]), B(y[.]) -> A(y[1]), B(y[1]) @ 0.5
 		A(s{u/p}, x[_]) @ 1
 		A(s{p/u}) @ 1
+		A(s{p/q}) @ 0.3
+		A(s{q/u}) @ 1
 		A(x[_/.]) @ 0.3
 		A(s{p}, y[#/.]) @ 0.3
 		B()- @ 0.1
@@ -65,8 +67,8 @@ const models = {
 			})
 			.join("\n")}
 		%mod: [E] [mod] 10 = 0 do $DEL 2 M(m1{p}); $ADD 2 M(); repeat [true]`,
-	"rules ask for the values of two counters": `
-		%agent: A(c{=0/+=6}, d{=2/+=5}, s{u p}, x)
+	"rules ask for the values of counters": `
+		%agent: A(c{=0/+=6}, d{=2/+=5}, e{=0/+=5}, s{u p}, x)
 		%init: 20 A()
 		%plot: |A(c{=2}, s{p})|
 		%plot: |A(c{>=2})|
@@ -76,6 +78,9 @@ const models = {
 		A(c{=v}, d{>=3}, s{#/p}) @ 'v'
 		A(d{<=4/+=1}, s{p/u}) @ 1
 		A(d{=5/+=-3}, c{>=1}) @ 1
+		A(e{=0/+=1}) @ 1
+		A(e{=1/+=3}) @ 1
+		A(e{>=2/+=-2}) @ 1
 		A(x[.]), A(x[.], c{=3}) -> A(x[1]), A(x[1]) @ 0.1
 		A(x[1/.]), A(x[1/.], c{<=2}) @ 1
 		A(c{=4})- @ 0.1
