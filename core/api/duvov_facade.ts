@@ -140,7 +140,7 @@ const ended = (reason: string): Api_types_j.simulation_rest => ({
 	reason,
 });
 
-export const is_running = ({ rest }: t): boolean => rest === undefined;
+const is_running = ({ rest }: t): boolean => rest === undefined;
 
 /** Whether its place is free for another run. */
 export const is_over = ({ rest }: t): boolean =>

@@ -224,7 +224,7 @@ export const whole_influence_map = <half>(half: JsonUtil.codec<half>) =>
 		}>("influence map", { accuracy, map: influence_map(half) }),
 	);
 
-export type nodes_of_influence_map = {
+type nodes_of_influence_map = {
 	readonly accuracy: accuracy_level;
 	readonly map: Pick<influence_map, "nodes">;
 };
@@ -331,7 +331,7 @@ export type binding_state =
 	  };
 
 /** A bound that is `undefined` is infinite. */
-export type counter_state = {
+type counter_state = {
 	readonly inf: number | undefined;
 	readonly sup: number | undefined;
 };

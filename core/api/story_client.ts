@@ -93,7 +93,7 @@ export const receive = (state: state, text: string): state =>
 	update(state, JsonUtil.read_of_string(text, Story_json.codec));
 
 /** What is known after this message. */
-export function update(state: state, message: Story_json.message): state {
+function update(state: state, message: Story_json.message): state {
 	if (message.kind === "Phase" && message.phase === "start")
 		return { ...initial_state(), computing: true, log: [message.text] };
 	if (state.awaits_start) return state;

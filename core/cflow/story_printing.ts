@@ -20,7 +20,7 @@ import type * as Graph_closure from "./graph_closure.ts";
 import * as Story_steps from "./story_steps.ts";
 
 /** A story with the observations that it tells of. */
-export type told = {
+type told = {
 	readonly story: Dag.known_story;
 	readonly infos: readonly Story_json.info[];
 };

@@ -7,7 +7,7 @@ export type t = {
 	readonly ticks: readonly tick[];
 };
 
-export type tick = { readonly place: number; readonly text: string };
+type tick = { readonly place: number; readonly text: string };
 
 /** The smallest and the greatest of some values; turned round if there are none. */
 export type extent = readonly [min: number, max: number];

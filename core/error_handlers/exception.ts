@@ -4,7 +4,7 @@
  */
 import type * as Loc from "../dataStructures/loc.ts";
 
-export type problem = {
+type problem = {
 	readonly message: string;
 	/** The place in the model that it is about. */
 	readonly range: Loc.t | undefined;

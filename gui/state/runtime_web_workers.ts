@@ -33,7 +33,7 @@ const connect_worker: connect = (tool, receive, on_death) => {
 	return attach(worker, receive, on_death);
 };
 
-export const connect_story_worker: Story_tool.connect = (receive, on_death) =>
+const connect_story_worker: Story_tool.connect = (receive, on_death) =>
 	attach(
 		new Worker(new URL("../vezova_worker.ts", import.meta.url), {
 			type: "module",

@@ -2,12 +2,7 @@
  * What can bind to what. Whoever points at a kind of agent or at a site sees only its own
  * bonds, and a click keeps them. Or one goes from bond to bond, to see which chains close.
  */
-import {
-	type ReadonlySignal,
-	type Signal,
-	useComputed,
-	useSignal,
-} from "@preact/signals";
+import { type ReadonlySignal, type Signal, useSignal } from "@preact/signals";
 import { useMemo, useRef } from "preact/hooks";
 import * as Contact_map_layout from "../../core/drawing/contact_map_layout.ts";
 import type * as Sheet from "../../core/drawing/sheet.ts";
@@ -17,6 +12,7 @@ import * as Colours from "./colours.ts";
 import { Drawn_button } from "./drawn_button.tsx";
 import { Drawn_label } from "./drawn_label.tsx";
 import { Figure } from "./figure.tsx";
+import { Ground } from "./ground.tsx";
 import { Tip } from "./tip.tsx";
 
 type agents = readonly Contact_map_layout.agent[];
@@ -148,19 +144,16 @@ function Drawing({
 		<>
 			{/* biome-ignore lint/a11y/noSvgWithoutTitle: the figure is named, and a title would pop up wherever one points */}
 			<svg width={width} height={height}>
-				{/* biome-ignore lint/a11y/noStaticElementInteractions: it only takes the tip away */}
-				<g
-					ref={ground}
-					class="ground"
-					onMouseLeave={() => {
+				<Ground
+					place={ground}
+					camera={camera}
+					width={width}
+					height={height}
+					leave={() => {
 						pointed.value = {};
 					}}
 				>
-					<rect width={width} height={height} />
-					<g
-						class={bonds.length > few ? "many" : ""}
-						transform={useComputed(() => String(camera.transform.value))}
-					>
+					<g class={bonds.length > few ? "many" : ""}>
 						<g class={is_all ? "" : "faded"}>
 							{bonds.map(({ name, path }) => (
 								<path key={name} class="contact" d={path} />
@@ -261,7 +254,7 @@ function Drawing({
 							))}
 						</g>
 					</g>
-				</g>
+				</Ground>
 			</svg>
 			{bonds.length === 0 ? (
 				<p class="remark">Nothing can bind to anything</p>

@@ -1,5 +1,5 @@
 /** The agents of one species, their sites and bonds, as near as one wants to see them. */
-import { type Signal, useComputed, useSignal } from "@preact/signals";
+import { type Signal, useSignal } from "@preact/signals";
 import { useMemo, useRef } from "preact/hooks";
 import * as Drawing_frame from "../../core/drawing/frame.ts";
 import * as Mixture from "../../core/drawing/mixture.ts";
@@ -13,6 +13,7 @@ import { Drawn_button } from "./drawn_button.tsx";
 import { Drawn_label } from "./drawn_label.tsx";
 import { Figure } from "./figure.tsx";
 import { Frame } from "./frame.tsx";
+import { Ground } from "./ground.tsx";
 import * as Quantities from "./quantities.ts";
 import { names } from "./snapshot_drawing.tsx";
 import { Tip } from "./tip.tsx";
@@ -68,37 +69,35 @@ function Drawing({
 				names={names(species.parts, marked, change)}
 				sheet={sheet}
 			>
-				{/* biome-ignore lint/a11y/noStaticElementInteractions: it only takes the tip away */}
-				<g
-					ref={ground}
-					class="ground"
-					onMouseLeave={() => {
+				<Ground
+					place={ground}
+					camera={camera}
+					width={width}
+					height={height}
+					leave={() => {
 						current.value = undefined;
 					}}
 				>
-					<rect width={width} height={height} />
-					<g transform={useComputed(() => String(camera.transform.value))}>
-						<path class="bond" d={layout.bonds.join(" ")} />
-						<Agents
-							agents={layout.agents}
-							marked={
-								new Set(
-									species.parts
-										.map(({ kind }) => kind)
-										.filter((kind) => marked.has(kind)),
-								)
-							}
-							current={current}
-							camera={camera}
-						/>
-						<Details
-							layout={layout}
-							camera={camera}
-							inside={frame.inside}
-							em={sheet.em}
-						/>
-					</g>
-				</g>
+					<path class="bond" d={layout.bonds.join(" ")} />
+					<Agents
+						agents={layout.agents}
+						marked={
+							new Set(
+								species.parts
+									.map(({ kind }) => kind)
+									.filter((kind) => marked.has(kind)),
+							)
+						}
+						current={current}
+						camera={camera}
+					/>
+					<Details
+						layout={layout}
+						camera={camera}
+						inside={frame.inside}
+						em={sheet.em}
+					/>
+				</Ground>
 			</Frame>
 			<Agent_tip current={current} camera={camera} top={top} sheet={sheet} />
 		</>

@@ -1,5 +1,5 @@
 /** The events of a story, each below those that had to come before it. */
-import { type Signal, useComputed, useSignal } from "@preact/signals";
+import { type Signal, useSignal } from "@preact/signals";
 import { useLayoutEffect, useMemo, useRef } from "preact/hooks";
 import type * as Story_client from "../../core/api/story_client.ts";
 import * as Drawing_frame from "../../core/drawing/frame.ts";
@@ -11,6 +11,7 @@ import * as Camera from "./camera.ts";
 import { Drawn_button } from "./drawn_button.tsx";
 import { Figure } from "./figure.tsx";
 import { Frame, type name } from "./frame.tsx";
+import { Ground } from "./ground.tsx";
 import { Tip } from "./tip.tsx";
 
 type props = { story: Story_client.story };
@@ -95,25 +96,23 @@ function Laid_out({
 	return (
 		<>
 			<Frame frame={frame} names={names} sheet={sheet}>
-				{/* biome-ignore lint/a11y/noStaticElementInteractions: it only takes the tip away */}
-				<g
-					ref={ground}
-					class="ground"
-					onMouseLeave={() => {
+				<Ground
+					place={ground}
+					camera={camera}
+					width={width}
+					height={height}
+					leave={() => {
 						current.value = undefined;
 					}}
 				>
-					<rect width={width} height={height} />
-					<g transform={useComputed(() => String(camera.transform.value))}>
-						{layout.edges.map(({ path, ends, linestyle }, i) => (
-							<g key={i}>
-								<path class={`edge ${linestyle}`} d={path} />
-								<path class="ends" d={ends} />
-							</g>
-						))}
-						<Events events={layout.events} current={current} camera={camera} />
-					</g>
-				</g>
+					{layout.edges.map(({ path, ends, linestyle }, i) => (
+						<g key={i}>
+							<path class={`edge ${linestyle}`} d={path} />
+							<path class="ends" d={ends} />
+						</g>
+					))}
+					<Events events={layout.events} current={current} camera={camera} />
+				</Ground>
 			</Frame>
 			<Event_tip current={current} camera={camera} top={top} sheet={sheet} />
 		</>

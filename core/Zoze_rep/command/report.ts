@@ -15,7 +15,7 @@ const { to_json } = State_summary;
 type section = readonly [title: string, lines: readonly string[]];
 
 /** Some of what can be found. */
-export type part = {
+type part = {
 	/** Names the work that it takes. */
 	readonly name: string;
 	readonly is_wanted: boolean;

@@ -40,7 +40,7 @@ export type influence = {
 	readonly before: range;
 };
 
-export type range = Pick<Cctolva_sig.state, "from" | "to">;
+type range = Pick<Cctolva_sig.state, "from" | "to">;
 
 /** `may_happen` is asked once for all nodes that ask for the same agents. */
 export function make(
