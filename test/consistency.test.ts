@@ -19,6 +19,12 @@ import { begin, compiled, go_on, run, steps } from "./run.ts";
 
 const substrates = Array.from({ length: 20 }, (_, i) => `S${i}`);
 
+const contexts = ["[.]", "[_]"].flatMap((x) =>
+	["[.]", "[_]"].flatMap((y) =>
+		["u", "p", "q"].map((state) => `x${x}, y${y}, s{${state}}`),
+	),
+);
+
 const marks = Array.from({ length: 3 }, (_, i) => `m${i}`);
 
 /** Models that change their mixture in every way there is. */
@@ -112,6 +118,18 @@ const models = {
 		E(x[.]), ${name}(s{p/u}) @ 0.1 {${i}}`,
 			)
 			.join("")}`,
+	"each rule names all that an agent shows, while its partners come and go": `
+		%agent: A(x, y, s{u p q}, t{u p})
+		%agent: B(x, y)
+		%init: 20 A(), B()
+		A(x[.]), B(x[.]) -> A(x[1]), B(x[1]) @ 0.5
+		A(y[.]), B(y[.]) -> A(y[1]), B(y[1]) @ 0.5
+		A(s{u/p}) @ 1
+		A(s{#/q}) @ 0.5
+		A(s{q/u}, x[#/.]) @ 0.5
+		B()- @ 0.3
+		B()+ @ 5
+		${contexts.map((shown, i) => `A(t{u/p}, ${shown}) @ ${i + 1}\nA(t{p/u}, ${shown}) @ 1`).join("\n")}`,
 	"rates follow variables and tokens": `
 		%agent: A(x{u p})
 		%token: t

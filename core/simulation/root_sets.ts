@@ -211,14 +211,8 @@ export function random(
 
 /** Answers whether the agent was no member before. */
 export function add(sets: t, set: number, agent: number): boolean {
-	let entry = entry_of(sets, set, agent);
+	const entry = open_entry(sets, set, agent);
 	if (sets.table[entry] > 0) return false;
-	if (is_blank(entry)) {
-		if (sets.layouts[set * layout_length + width] === scattered)
-			open_entry(sets, set, agent);
-		else open_page(sets, set, agent);
-		entry = entry_of(sets, set, agent);
-	}
 	const { sizes, layouts } = sets;
 	const layout = set * layout_length;
 	const size = sizes[set];
@@ -342,12 +336,27 @@ function open_page(sets: t, set: number, agent: number): void {
 	} while (other !== set);
 }
 
-function open_entry(sets: t, set: number, agent: number): void {
+/** An entry of its own, off the blank page, for an agent that may not be a member. */
+function open_entry(sets: t, set: number, agent: number): number {
+	if (sets.layouts[set * layout_length + width] === scattered)
+		return open_scattered(sets, set, agent);
+	const entry = entry_of(sets, set, agent);
+	if (!is_blank(entry)) return entry;
+	open_page(sets, set, agent);
+	return entry_of(sets, set, agent);
+}
+
+function open_scattered(sets: t, set: number, agent: number): number {
 	if (2 * sets.entry_count >= sets.entry_room) scatter(sets);
 	const entry = seek(sets, set, agent);
-	sets.table[entry] = agent + 1;
-	sets.table[entry + entry_set] = set;
-	sets.entry_count++;
+	const { table } = sets;
+	if (table[entry] === 0) {
+		table[entry] = agent + 1;
+		table[entry + entry_set] = set;
+		table[entry + entry_place] = 0;
+		sets.entry_count++;
+	}
+	return entry + entry_place;
 }
 
 /** Later entries move up where the gap would keep them from being found. */

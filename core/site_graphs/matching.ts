@@ -12,6 +12,7 @@ import * as Edges from "./edges.ts";
 import * as Navigation from "./navigation.ts";
 import * as Pattern from "./pattern.ts";
 import * as Pattern_env from "./pattern_env.ts";
+import * as Question_programs from "./question_programs.ts";
 import * as Questions from "./questions.ts";
 import * as Signature from "./signature.ts";
 
@@ -83,7 +84,7 @@ function compile_questions(env: Pattern_env.t): tables {
 		const asked = Questions.nothing_asked(agents.length);
 		const goals = goals_from(env, pattern, agents, asked);
 		most_agents = Math.max(most_agents, asked.agents.length);
-		return Questions.write_program(code, goals, asked);
+		return Question_programs.write_program(code, goals, asked);
 	};
 	const when_free = new Int32Array(sites);
 	const when_in_state: number[][] = Array.from(when_free, () => []);
@@ -152,8 +153,8 @@ function goals_from(
 	first: Pattern.id,
 	first_agents: readonly met[],
 	asked: Questions.asked,
-): readonly Questions.goal[] {
-	const goals: Questions.goal[] = [];
+): readonly Question_programs.goal[] {
+	const goals: Question_programs.goal[] = [];
 	const pending = [
 		{
 			pattern: first,
@@ -252,8 +253,8 @@ function ask(
 		if (units === undefined) add(met, sites_of(node));
 		else chains.push({ first: met, last: node, units, is_open: false });
 	}
-	const agent_at = ({ source }: Navigation.port): number =>
-		agents.get(Navigation.id_of(source))?.agent ?? 0;
+	const known_at = ({ source }: Navigation.port): numbered =>
+		agents.get(Navigation.id_of(source)) ?? known[0];
 	const [, next_unit = -1] = env.signatures.counter_agent_info?.ports ?? [];
 	const chain_at = ({ source, site }: Navigation.port): chain | undefined => {
 		if (site !== next_unit) return undefined;
@@ -286,12 +287,18 @@ function ask(
 			} else ask_length(chain, true);
 			continue;
 		}
-		const agent = agent_at(port);
+		const { agent, type: own_type } = known_at(port);
 		if (arrow.kind === "ToNothing")
 			questions.push(Questions.whether_free(asked, agent, site));
 		else if (arrow.kind === "ToInternal")
 			questions.push(
-				Questions.whether_in_state(asked, agent, site, arrow.state),
+				Questions.whether_in_state(
+					asked,
+					agent,
+					site,
+					arrow.state,
+					Signature.internal_states_number(env.signatures, own_type, site),
+				),
 			);
 		else if (arrow.port.source.kind === "Existing")
 			questions.push(
@@ -299,15 +306,14 @@ function ask(
 					asked,
 					agent,
 					site,
-					agent_at(arrow.port),
+					known_at(arrow.port).agent,
 					arrow.port.site,
 				),
 			);
 		else {
 			const { id: node, type } = arrow.port.source.agent;
 			const by = arrow.port.site;
-			const from = agents.get(Navigation.id_of(port.source))?.type ?? type;
-			const who = has_one_partner(env, from, site)
+			const who = has_one_partner(env, own_type, site)
 				? Questions.whoever_is_bound(asked, agent, site)
 				: Questions.who_is_bound(asked, agent, site, by, type);
 			questions.push(who);

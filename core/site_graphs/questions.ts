@@ -24,10 +24,10 @@ export type programs = {
 // Instructions. Agents are named by the order in which the program meets them.
 
 /** The program ends. */
-const stop = 0;
+export const stop = 0;
 
 /** pattern, agent */
-const found_root = 1;
+export const found_root = 1;
 
 // The others say last where to go on if the mixture shows something else.
 
@@ -60,7 +60,13 @@ const is_number = 9;
 const is_at_least = 10;
 
 /** where to go on in any case */
-const go_on = 11;
+export const go_on = 11;
+
+/**
+ * agent, number of its sites, then site and number of states for each, or 0 in place of
+ * that for its link; then, for all that these sites can show together, where to go on
+ */
+export const look_up = 12;
 
 /** Runs a program from an agent whose site has changed, and its partner there. */
 export function answer(
@@ -147,6 +153,21 @@ export function answer(
 			case go_on:
 				at = code[at + 1];
 				break;
+			case look_up: {
+				const id = met[code[at + 1]];
+				const entries = at + 3 + 2 * code[at + 2];
+				let shown = 0;
+				for (at += 3; at < entries; at += 2) {
+					const site = code[at];
+					const states = code[at + 1];
+					if (states > 0) shown = states * shown + Edges.state(edges, id, site);
+					// Where nothing is settled yet, the site is about to be free.
+					else
+						shown = 2 * shown + (Edges.partner(edges, id, site) >= 0 ? 1 : 0);
+				}
+				at = code[entries + shown];
+				break;
+			}
 			default:
 				return;
 		}
@@ -164,6 +185,7 @@ export function without_questions(
 	let at = program;
 	for (; code[at] === found_root; at += 3)
 		reports.push([code[at + 1], code[at + 2]]);
+	if (code[at] === go_on) at = code[at + 1];
 	return { reports, rest: code[at] === stop ? 0 : at };
 }
 
@@ -174,7 +196,7 @@ export function report(found: found, pattern: number, root: number): void {
 	found.items[found.length++] = root;
 }
 
-// Making programs
+// What can be asked
 
 export type question = {
 	/** The instruction without the place where to go on. */
@@ -183,6 +205,23 @@ export type question = {
 	readonly about: readonly number[];
 	/** The agent to which it leads, or the number that it keeps as one; or -1. */
 	readonly meets: number;
+	/**
+	 * Equal for questions of which only one can have a yes: a site shows one thing at a
+	 * time, and a counter has one value.
+	 */
+	readonly subject: string;
+	/** If it is about nothing but what the site of an agent shows. */
+	readonly shown?: shown;
+};
+
+/** The state of a site, or for its link, whether there is one: 1 or 0. */
+export type shown = {
+	readonly agent: number;
+	readonly site: number;
+	readonly is_link: boolean;
+	readonly value: number;
+	/** How many there can be. */
+	readonly values: number;
 };
 
 /** The questions of one program. What is asked twice is one question. */
@@ -204,6 +243,8 @@ function ask(
 	asked: asked,
 	code: readonly number[],
 	about: readonly number[],
+	subject?: string,
+	shown?: shown,
 ): question {
 	const text = code.join(" ");
 	const known = asked.questions.get(text);
@@ -214,24 +255,45 @@ function ask(
 		code: is_new ? [...code, meets] : [...code],
 		about,
 		meets,
+		subject: subject ?? text,
+		shown,
 	};
 	asked.questions.set(text, question);
 	if (is_new) asked.agents.push(question);
 	return question;
 }
 
+const link_of = (agent: number, site: number): string =>
+	`link ${agent} ${site}`;
+
 export const whether_free = (
 	asked: asked,
 	agent: number,
 	site: number,
-): question => ask(asked, [is_free, agent, site], [agent]);
+): question =>
+	ask(asked, [is_free, agent, site], [agent], link_of(agent, site), {
+		agent,
+		site,
+		is_link: true,
+		value: 0,
+		values: 2,
+	});
 
+/** `states` is the number of those that the site can have. */
 export const whether_in_state = (
 	asked: asked,
 	agent: number,
 	site: number,
 	state: number,
-): question => ask(asked, [has_state, agent, site, state], [agent]);
+	states: number,
+): question =>
+	ask(
+		asked,
+		[has_state, agent, site, state],
+		[agent],
+		`state ${agent} ${site}`,
+		{ agent, site, is_link: false, value: state, values: states },
+	);
 
 export const whether_bound_to = (
 	asked: asked,
@@ -257,14 +319,26 @@ export const who_is_bound = (
 	partner_site: number,
 	partner_type: number,
 ): question =>
-	ask(asked, [leads_to, agent, site, partner_site, partner_type], [agent]);
+	ask(
+		asked,
+		[leads_to, agent, site, partner_site, partner_type],
+		[agent],
+		link_of(agent, site),
+	);
 
 /** Meets the partner, whatever it is: for sites that only bind one site of one type. */
 export const whoever_is_bound = (
 	asked: asked,
 	agent: number,
 	site: number,
-): question => ask(asked, [leads_on, agent, site], [agent]);
+): question =>
+	ask(asked, [leads_on, agent, site], [agent], link_of(agent, site), {
+		agent,
+		site,
+		is_link: true,
+		value: 1,
+		values: 2,
+	});
 
 /** Whether so many units follow one another, the first one included, or more. */
 export function whether_long(
@@ -278,214 +352,8 @@ export function whether_long(
 	const [, , , , most = 0] = count.code;
 	count.code[4] = Math.max(most, units + 1);
 	const { meets } = count;
-	const kind = is_exact ? is_number : is_at_least;
-	return [count, ask(asked, [kind, meets, units], [meets])];
-}
-
-type roots = readonly (readonly [pattern: number, agent: number])[];
-
-/** Patterns that are there if all questions are answered with yes. */
-export type goal = {
-	readonly questions: readonly question[];
-	readonly roots: roots;
-};
-
-/** What follows after a yes. */
-type tree = { readonly question?: question; roots: roots; next: tree[] };
-
-/**
- * One goal on its way. Its questions are named by their place in its list. There may
- * be thousands of goals with a thousand questions, so all of this is plain numbers.
- */
-type search = goal & {
-	/** How far it has come. */
-	place: tree;
-	/** What can be asked now. */
-	readonly open: number[];
-	/** By question: how many agents have to be met before it can be asked. */
-	readonly missing: number[];
-	/**
-	 * By question that meets an agent: a list of those that wait for it. Its links have
-	 * the number of the waiting question, doubled, and 1 more for its second agent.
-	 */
-	readonly waiting: number[];
-	readonly links: number[];
-};
-
-const no_link = -1;
-
-function begin(goal: goal, { agents }: asked, place: tree): search {
-	const { questions } = goal;
-	const missing: number[] = new Array(questions.length).fill(0);
-	const waiting: number[] = new Array(questions.length).fill(no_link);
-	const links: number[] = [];
-	const met_by = new Map<number, number>();
-	questions.forEach(({ meets }, i) => {
-		if (meets >= 0) met_by.set(meets, i);
-	});
-	questions.forEach(({ about }, i) => {
-		about.forEach((agent, j) => {
-			const before = agents[agent] && met_by.get(agent);
-			if (before === undefined || agent === about[j - 1]) return;
-			missing[i]++;
-			links[2 * i + j] = waiting[before];
-			waiting[before] = 2 * i + j;
-		});
-	});
-	const open: number[] = [];
-	missing.forEach((agents, i) => {
-		if (agents === 0) open.push(i);
-	});
-	return { ...goal, place, open, missing, waiting, links };
-}
-
-/** Asks what can be asked now, and opens what had to wait for it. */
-function ask_now(search: search, question: question): void {
-	const { questions, open, missing, waiting, links } = search;
-	const at = open.findIndex((i) => questions[i] === question);
-	let link = waiting[open[at]];
-	open.splice(at, 1);
-	for (; link !== no_link; link = links[link])
-		if (--missing[link >> 1] === 0) open.push(link >> 1);
-}
-
-/**
- * Arranges the questions so that each is asked for as many goals at once as
- * possible. Equal questions have to be one object.
- */
-function arrange(goals: readonly goal[], asked: asked): tree {
-	const root: tree = { roots: [], next: [] };
-	const pending = [goals.map((goal) => begin(goal, asked, root))];
-	for (const searches of pending) {
-		if (searches.length === 0) continue;
-		const [{ place }] = searches;
-		const reached = searches.filter(({ open }) => open.length === 0);
-		place.roots = reached.flatMap(({ roots }) => roots);
-		/** `left` are those that have not gone on with another question. */
-		const asking = new Map<question, { searches: search[]; left: number }>();
-		for (const search of searches)
-			for (const i of search.open) {
-				const question = search.questions[i];
-				const others = asking.get(question);
-				if (others !== undefined) others.left = others.searches.push(search);
-				else asking.set(question, { searches: [search], left: 1 });
-			}
-		for (;;) {
-			let question: question | undefined;
-			let most = 0;
-			for (const [other, { left }] of asking)
-				if (left > most) {
-					question = other;
-					most = left;
-				}
-			if (question === undefined || most === 1) break;
-			const next: tree = { question, roots: [], next: [] };
-			place.next.push(next);
-			const chosen = (asking.get(question)?.searches ?? []).filter(
-				(search) => search.place === place,
-			);
-			for (const search of chosen) {
-				search.place = next;
-				for (const i of search.open) {
-					const others = asking.get(search.questions[i]);
-					if (others !== undefined) others.left--;
-				}
-				ask_now(search, question);
-			}
-			pending.push(chosen);
-		}
-		for (const search of searches)
-			if (search.place === place && search.open.length > 0)
-				arrange_rest(search);
-	}
-	return root;
-}
-
-/** Nobody shares the questions of this one any more. */
-function arrange_rest(search: search): void {
-	const { questions, open, roots } = search;
-	let { place } = search;
-	while (open.length > 0) {
-		const question = questions[open[0]];
-		const next: tree = { question, roots: [], next: [] };
-		place.next.push(next);
-		place = next;
-		ask_now(search, question);
-	}
-	place.roots = roots;
-}
-
-/**
- * Equal for questions of which only one can have a yes: a site shows one thing at a
- * time, and a counter has one value.
- */
-function subject({ code }: question): string {
-	const [kind, of, site] = code;
-	if (kind === has_state) return `state ${of} ${site}`;
-	if (kind === is_number) return `number ${of}`;
-	const is_link = kind === is_free || kind === leads_to || kind === leads_on;
-	return is_link ? `link ${of} ${site}` : code.join(" ");
-}
-
-/** Appends a program to the code and answers where it begins. */
-export function write_program(
-	code: number[],
-	goals: readonly goal[],
-	asked: asked,
-): number {
-	const start = code.length;
-	/** Where the code tells a place to go on. */
-	const places: number[] = [];
-	const jumps: number[] = [];
-	const path: {
-		readonly next: readonly (readonly [subject: string, tree: tree])[];
-		done: number;
-		readonly otherwise: number;
-		/** Jumps over the questions that can't have a yes any more. */
-		over: number[];
-	}[] = [];
-	const enter = ({ question, roots, next }: tree): void => {
-		if (question !== undefined) code.push(...question.code, 0);
-		const by_subject = new Map<string, [string, tree][]>();
-		for (const tree of next) {
-			const about = tree.question ? subject(tree.question) : "";
-			List_util.add_to_group(by_subject, about, [about, tree]);
-		}
-		path.push({
-			next: [...by_subject.values()].flat(),
-			done: 0,
-			otherwise: code.length - 1,
-			over: [],
-		});
-		for (const [pattern, agent] of roots) code.push(found_root, pattern, agent);
-	};
-	enter(arrange(goals, asked));
-	for (;;) {
-		const last = path[path.length - 1];
-		if (last.done < last.next.length) {
-			enter(last.next[last.done++][1]);
-			continue;
-		}
-		path.pop();
-		if (path.length === 0) break;
-		const { next, done, over } = path[path.length - 1];
-		if (next[done]?.[0] === next[done - 1][0]) {
-			code.push(go_on, 0);
-			over.push(code.length - 1);
-		} else
-			for (const jump of over.splice(0)) {
-				code[jump] = code.length;
-				jumps.push(jump);
-			}
-		code[last.otherwise] = code.length;
-		places.push(last.otherwise);
-	}
-	code.push(stop);
-	// From the end on, so that no jump leads to another.
-	places.push(...jumps);
-	for (const place of places.sort((a, b) => b - a))
-		if (code[code[place]] === go_on) code[place] = code[code[place] + 1];
-	for (const jump of jumps)
-		if (code[code[jump]] === stop) code[jump - 1] = stop;
-	return start;
+	const length = is_exact
+		? ask(asked, [is_number, meets, units], [meets], `number ${meets}`)
+		: ask(asked, [is_at_least, meets, units], [meets]);
+	return [count, length];
 }
