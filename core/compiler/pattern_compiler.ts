@@ -109,7 +109,7 @@ export function pattern_count(
 
 /** The agents that hang together by the bonds that were written. */
 function groups(mixture: LDuvov.rule_mixture): readonly LDuvov.rule_mixture[] {
-	const ends = ends_of_bonds(mixture);
+	const { first_end, places, partners } = ends_of_bonds(mixture);
 	const groups: LDuvov.rule_mixture[] = [];
 	const found = new Set<number>();
 	for (const start of mixture.keys()) {
@@ -118,9 +118,10 @@ function groups(mixture: LDuvov.rule_mixture): readonly LDuvov.rule_mixture[] {
 		// The loop also visits the partners that are added on the way.
 		for (const place of group) {
 			found.add(place);
-			for (const { link } of mixture[place].ra_ports)
-				if (link[0].kind === "Bond")
-					for (const end of ends.get(link[0].bond) ?? []) group.add(end.place);
+			mixture[place].ra_ports.forEach((_, site) => {
+				const partner = partners[first_end[place] + site];
+				if (partner !== no_partner) group.add(places[partner]);
+			});
 		}
 		groups.push(mixture.filter((_, place) => group.has(place)));
 	}
@@ -143,7 +144,19 @@ function print_alternatives(
 
 // Patterns
 
-type end = { readonly place: number; readonly site: number };
+/**
+ * The sites of a mixture, numbered one after the other. Rules about long counters have
+ * a million bonds, so all of this is plain numbers.
+ */
+type ends = {
+	/** By place of an agent: the number of its first site. */
+	readonly first_end: Int32Array;
+	/** By site: the place of its agent, and the site at the other end of its bond. */
+	readonly places: Int32Array;
+	readonly partners: Int32Array;
+};
+
+const no_partner = -1;
 
 /**
  * Makes a pattern of each group of agents that hang together. `agent_at` tells where
@@ -157,7 +170,7 @@ function connected_components(
 	readonly patterns: readonly Pattern.id[];
 	readonly agent_at: (place: number) => Rule_changes.matched;
 } {
-	const ends = ends_of_bonds(mixture);
+	const { first_end, places: agent_of, partners } = ends_of_bonds(mixture);
 	const patterns: Pattern.id[] = [];
 	const nodes: Agent.t[] = [];
 	/** By place: the number of the node, and the group. */
@@ -174,19 +187,18 @@ function connected_components(
 			const { ra_ports, ra_ints } = mixture[place];
 			ra_ports.forEach(({ link: [link] }, site) => {
 				if (link.kind === "FREE") Pattern_pre_env.new_free(work, node, site);
-				const both = link.kind === "Bond" && ends.get(link.bond);
-				// A bond is made at its first end.
-				if (!both || !ends.delete(link.bond)) return;
-				const [first, second] = both;
-				const other =
-					first.place === place && first.site === site ? second : first;
-				if (nodes[other.place] === undefined) {
-					const { ra_type } = mixture[other.place];
-					nodes[other.place] = Pattern_pre_env.new_node(work, ra_type);
-					places.push(other.place);
+				const end = partners[first_end[place] + site];
+				if (end === no_partner) return;
+				const other = agent_of[end];
+				if (nodes[other] === undefined) {
+					const { ra_type } = mixture[other];
+					nodes[other] = Pattern_pre_env.new_node(work, ra_type);
+					places.push(other);
 				}
-				const partner = nodes[other.place];
-				Pattern_pre_env.new_link(work, node, site, partner, other.site);
+				const other_site = end - first_end[other];
+				Pattern_pre_env.new_link(work, node, site, nodes[other], other_site);
+				// A bond is made at its first end.
+				partners[end] = no_partner;
 			});
 			ra_ints.forEach((state, site) => {
 				const tested = LDuvov.tested_state(state);
@@ -209,22 +221,36 @@ function connected_components(
 	return { patterns, agent_at };
 }
 
-function ends_of_bonds(
-	mixture: LDuvov.rule_mixture,
-): Map<number, readonly end[]> {
-	const ends = new Map<number, readonly end[]>();
+function ends_of_bonds(mixture: LDuvov.rule_mixture): ends {
+	const first_end = new Int32Array(mixture.length);
+	let sites = 0;
+	mixture.forEach(({ ra_ports }, place) => {
+		first_end[place] = sites;
+		sites += ra_ports.length;
+	});
+	const places = new Int32Array(sites);
+	const partners = new Int32Array(sites).fill(no_partner);
+	const refuse = (bond: number, end: number): never => {
+		const place = places[end];
+		const { link } = mixture[place].ra_ports[end - first_end[place]];
+		return Rule_changes.link_occurence_failure(bond, Loc.range_of(link));
+	};
+	const firsts = new Map<number, number>();
 	mixture.forEach(({ ra_ports }, place) => {
 		ra_ports.forEach(({ link: [link] }, site) => {
+			const end = first_end[place] + site;
+			places[end] = place;
 			if (link.kind !== "Bond") return;
-			const others = ends.get(link.bond);
-			const end = { place, site };
-			ends.set(link.bond, others === undefined ? [end] : [...others, end]);
+			const first = firsts.get(link.bond);
+			if (first === undefined) firsts.set(link.bond, end);
+			else if (partners[first] !== no_partner) refuse(link.bond, first);
+			else {
+				partners[first] = end;
+				partners[end] = first;
+			}
 		});
 	});
-	for (const [bond, { length, 0: end }] of ends)
-		if (length !== 2) {
-			const { link } = mixture[end.place].ra_ports[end.site];
-			Rule_changes.link_occurence_failure(bond, Loc.range_of(link));
-		}
-	return ends;
+	for (const [bond, end] of firsts)
+		if (partners[end] === no_partner) refuse(bond, end);
+	return { first_end, places, partners };
 }

@@ -149,26 +149,32 @@ export const is_first_end = (
 	link: { readonly node: number; readonly site: number },
 ): boolean => node < link.node || (node === link.node && site < link.site);
 
+function for_each_site(
+	nodes: cc["nodes"],
+	visit: (said: site, node: number, site: number) => void,
+): void {
+	nodes.forEach((sites, node) => {
+		for (let site = 0; site < sites.length; site++)
+			visit(sites[site], node, site);
+	});
+}
+
 /** Equal for equal patterns, and rarely for others. */
 export function coarse_hash(
 	{ nodes_by_type, nodes }: cc,
 	agent_types: number,
 ): number {
 	let facts = 0;
-	for (const [node, sites] of nodes)
-		sites.forEach(({ link, state }, site) => {
-			if (state !== undefined) facts += Tools.pow(site + 1, state + 1);
-			if (link.kind === "Free") facts += 3 + 3 * site;
-			else if (link.kind === "Bound" && is_first_end(node, site, link))
-				facts += Math.imul(
-					7,
-					Tools.pow(
-						1 + Math.min(site, link.site),
-						1 + Math.max(site, link.site),
-					),
-				);
-			facts |= 0;
-		});
+	for_each_site(nodes, ({ link, state }, node, site) => {
+		if (state !== undefined) facts += Tools.pow(site + 1, state + 1);
+		if (link.kind === "Free") facts += 3 + 3 * site;
+		else if (link.kind === "Bound" && is_first_end(node, site, link))
+			facts += Math.imul(
+				7,
+				Tools.pow(1 + Math.min(site, link.site), 1 + Math.max(site, link.site)),
+			);
+		facts |= 0;
+	});
 	let hash = facts;
 	let type = agent_types;
 	for (const [next, { length }] of [...nodes_by_type].reverse()) {
@@ -182,15 +188,14 @@ export function coarse_hash(
 /** How many things the pattern says: states, free sites and bonds. */
 export function weight({ nodes }: cc): number {
 	let facts = 0;
-	for (const [node, sites] of nodes)
-		sites.forEach(({ link, state }, site) => {
-			if (state !== undefined) facts++;
-			if (
-				link.kind === "Free" ||
-				(link.kind === "Bound" && is_first_end(node, site, link))
-			)
-				facts++;
-		});
+	for_each_site(nodes, ({ link, state }, node, site) => {
+		if (state !== undefined) facts++;
+		if (
+			link.kind === "Free" ||
+			(link.kind === "Bound" && is_first_end(node, site, link))
+		)
+			facts++;
+	});
 	return facts;
 }
 

@@ -37,8 +37,11 @@ type said = {
 	readonly facts: readonly fact[];
 	/** By fact. */
 	readonly elementaries: readonly Pattern.id[];
-	/** For everything that is said, in the chains as well. */
-	readonly distinct: ReadonlySet<Pattern.id>;
+	/**
+	 * For everything that is said, in the chains as well. A chain that has an end adds its
+	 * length, below 0: none lies within a longer one.
+	 */
+	readonly distinct: ReadonlySet<number>;
 };
 
 type building = {
@@ -120,7 +123,7 @@ function said_by(building: building, { id, content }: entry): said {
 	const is_only_chain = [...content.nodes_by_type.keys()].every(is_unit);
 	const facts: fact[] = [];
 	const elementaries: Pattern.id[] = [];
-	const distinct = new Set<Pattern.id>();
+	const distinct = new Set<number>();
 	const add = (fact: fact, is_in_chain = false): void => {
 		const id = elementary(building, fact);
 		distinct.add(id);
@@ -137,26 +140,50 @@ function said_by(building: building, { id, content }: entry): said {
 		sites: readonly Pattern.site[],
 	) => {
 		const may_be_in_chain = !is_only_chain && is_unit(type);
+		// There may be a million sites: what says nothing new costs no object.
+		const end = (site: number): end => ({ node, type, site });
 		sites.forEach(({ link, state }, site) => {
-			const end = { node, type, site };
-			if (state !== undefined) add({ end, shows: state });
+			if (state !== undefined) add({ end: end(site), shows: state });
 			if (link.kind === "Free") {
 				if (!may_be_in_chain || !free_units.has(site))
-					add({ end, shows: "nothing" }, may_be_in_chain);
-				if (may_be_in_chain) free_units.add(site);
+					add({ end: end(site), shows: "nothing" }, may_be_in_chain);
+				if (may_be_in_chain) {
+					free_units.add(site);
+					distinct.add(-units_up_to(signatures, content, node));
+				}
 			}
 			if (link.kind !== "Bound" || !Pattern.is_first_end(node, site, link))
 				return;
 			const partner = Pattern.find_ty(content, link.node);
 			const is_in_chain = may_be_in_chain && is_unit(partner);
 			if (!is_in_chain || !bound_units.has(site))
-				add({ end, shows: { ...link, type: partner } }, is_in_chain);
+				add({ end: end(site), shows: { ...link, type: partner } }, is_in_chain);
 			if (is_in_chain) bound_units.add(site);
 		});
 	};
 	Pattern.fold_by_type(content, undefined, collect);
 	building.said[id] = { facts, elementaries, distinct };
 	return building.said[id];
+}
+
+/** How many units of a counter there are, up to this one. */
+function units_up_to(
+	signatures: Signature.s,
+	content: Pattern.cc,
+	last: number,
+): number {
+	const [before] = Signature.get_counter_agent_info(signatures).ports;
+	const is_unit = (node: number): boolean =>
+		Signature.is_counter_agent(signatures, Pattern.find_ty(content, node));
+	let units = 0;
+	let node = last;
+	while (is_unit(node)) {
+		units++;
+		const { link } = Pattern.sites_of(content, node)[before];
+		if (link.kind !== "Bound") break;
+		node = link.node;
+	}
+	return units;
 }
 
 /** The pattern that says only this. */
@@ -209,6 +236,14 @@ function add_intersections(building: building, only_compatible: boolean): void {
 	const in_use = pre_env.patterns.filter(
 		({ roots, weight }) => roots !== undefined && weight > 2,
 	);
+	const add = (part: Pattern.cc): void => {
+		if (Pattern.weight(part) > 1) Pattern_pre_env.add_cc(pre_env, part, false);
+	};
+	// Each value of a counter contradicts all others, but beside that they ask the same.
+	const unit = pre_env.signatures.counter_agent_info?.id;
+	for (const { content } of in_use)
+		if (unit !== undefined && content.nodes_by_type.has(unit))
+			add(Pattern_overlap.without_counts(content, pre_env.signatures));
 	let looked_at = 0;
 	for (const pattern of in_use) {
 		const in_common = new Map<entry, number>();
@@ -227,8 +262,7 @@ function add_intersections(building: building, only_compatible: boolean): void {
 				pre_env.signatures,
 				only_compatible,
 			))
-				if (Pattern.weight(common) > 1)
-					Pattern_pre_env.add_cc(pre_env, common, false);
+				add(common);
 		}
 	}
 }
@@ -251,15 +285,20 @@ const nodes_tried = 400;
 /** The largest of the filed patterns that may lie within this one. */
 function smaller(building: building, pattern: entry): readonly entry[] {
 	const { distinct } = said_by(building, pattern);
-	return [...distinct]
+	const most = Math.ceil(nodes_tried / pattern.content.nodes.size);
+	const found: entry[] = [];
+	const others = [...distinct]
 		.flatMap((id) => building.filed.get(id) ?? [])
-		.filter(
-			(other) =>
-				other.weight < pattern.weight &&
-				[...said_by(building, other).distinct].every((id) => distinct.has(id)),
+		.sort((a, b) => b.weight - a.weight);
+	for (const other of others) {
+		if (found.length === most) break;
+		if (
+			other.weight < pattern.weight &&
+			[...said_by(building, other).distinct].every((id) => distinct.has(id))
 		)
-		.sort((a, b) => b.weight - a.weight)
-		.slice(0, Math.ceil(nodes_tried / pattern.content.nodes.size));
+			found.push(other);
+	}
+	return found;
 }
 
 // The graph
@@ -361,15 +400,20 @@ function connect(
 	};
 	const sites_of = (node: number) => Pattern.sites_of(whole.content, node);
 
-	/** `known`: what the part says about the node, or the bond that led to it. */
-	const meet = (node: number, id: number, known: readonly Pattern.site[]) => {
+	/** `known`: what the part says about the node. `by`: the site of the bond that led to it. */
+	const meet = (
+		node: number,
+		id: number,
+		known: readonly Pattern.site[],
+		by?: number,
+	) => {
 		Renaming.unsafe_imperative_add(inj, node, id);
 		met.push(node);
 		sites_of(node).forEach(({ link, state }, site) => {
 			const before = known[site] ?? Pattern.any_site;
 			if (state !== undefined && before.state === undefined)
 				step(node, site, { kind: "ToInternal", state });
-			if (before.link.kind !== "Unspecified") return;
+			if (before.link.kind !== "Unspecified" || site === by) return;
 			if (link.kind === "Free") step(node, site, { kind: "ToNothing" });
 			if (link.kind !== "Bound" || !Renaming.mem(inj, link.node)) return;
 			if (link.node === node && link.site < site) return;
@@ -390,9 +434,7 @@ function connect(
 			used.set(type, place + 1);
 			const from = Renaming.apply(inj, node);
 			nav.push(step_to_new(leads, from, site, { id, type }, link.site));
-			const known = new Array<Pattern.site>(link.site + 1);
-			known[link.site] = { link: Pattern.free, state: undefined };
-			meet(link.node, id, known);
+			meet(link.node, id, [], link.site);
 		});
 	Failure.assert(
 		met.length === whole.content.nodes.size,

@@ -2,7 +2,7 @@
 import * as Failure from "../dataStructures/failure.ts";
 import * as Renaming from "../dataStructures/renaming.ts";
 import * as Pattern from "./pattern.ts";
-import type * as Signature from "./signature.ts";
+import * as Signature from "./signature.ts";
 
 type sites = readonly Pattern.site[];
 
@@ -95,6 +95,34 @@ function common_part(
 			common.set(x, sites);
 	}
 	return { common, contradiction };
+}
+
+/** What a pattern says of its agents, but not how far their counters are. */
+export function without_counts(
+	pattern: Pattern.cc,
+	signatures: Signature.s,
+): Pattern.cc {
+	const is_unit = (type: number): boolean =>
+		Signature.is_counter_agent(signatures, type);
+	const left = new Map<number, sites>();
+	for (const [type, nodes] of pattern.nodes_by_type)
+		if (!is_unit(type))
+			for (const node of nodes) {
+				const sites = Pattern.sites_of(pattern, node);
+				left.set(node, sites);
+				for (const { link } of sites)
+					if (
+						link.kind === "Bound" &&
+						is_unit(Pattern.find_ty(pattern, link.node))
+					)
+						left.set(
+							link.node,
+							Pattern.sites_of(pattern, link.node).map((said, site) =>
+								site === link.site ? said : Pattern.any_site,
+							),
+						);
+			}
+	return renumber(pattern, left);
 }
 
 /** Moves what is left of a pattern to the first nodes of each type. */
