@@ -12,6 +12,7 @@ import * as IntCollection from "../dataStructures/intCollection.ts";
 import * as List_util from "../dataStructures/list_util.ts";
 import type * as Agent from "./agent.ts";
 import * as Components from "./components.ts";
+import * as Counter_chains from "./counter_chains.ts";
 import type * as Signature from "./signature.ts";
 import * as Site_tables from "./site_tables.ts";
 import * as Visits from "./visits.ts";
@@ -24,6 +25,7 @@ export type t = Site_tables.t & {
 	recycled_count: number;
 	readonly components: Components.t | undefined;
 	readonly visits: Visits.t;
+	readonly chains: Counter_chains.t;
 };
 
 export const empty = (with_connected_components: boolean): t => ({
@@ -33,6 +35,7 @@ export const empty = (with_connected_components: boolean): t => ({
 	recycled_count: 0,
 	components: with_connected_components ? Components.empty() : undefined,
 	visits: Visits.create(),
+	chains: Counter_chains.create(),
 });
 
 /** An independent mixture with the same content. */
@@ -43,6 +46,7 @@ export const copy = (edges: t): t => ({
 	recycled_count: edges.recycled_count,
 	components: edges.components && Components.copy(edges.components),
 	visits: Visits.create(),
+	chains: Counter_chains.create(),
 });
 
 // Reading: for agents and sites that are known to be there
@@ -160,6 +164,10 @@ export function all_agents_where(
 	return agents;
 }
 
+/** How many units a counter has, from this one on; `site` leads to the next. */
+export const chain_length = (edges: t, unit: number, site: number): number =>
+	Counter_chains.length(edges.chains, edges, unit, site);
+
 // Connected components
 
 /** Fails for a mixture that does not keep them. */
@@ -203,6 +211,7 @@ export function add_agent(
 ): number {
 	const id = requested === undefined ? new_id(edges) : claim(edges, requested);
 	Site_tables.add(edges, signatures, id, type);
+	Counter_chains.forget(edges.chains, id);
 	if (edges.components !== undefined) Components.add(edges.components, id);
 	return id;
 }

@@ -50,9 +50,9 @@ const is_another = 6;
 const leads_on = 7;
 
 // Counters may be a thousand units long, with a pattern for each length. So their
-// units are counted once, and the number is kept among the agents.
+// units are not met one by one, and their number is kept among the agents.
 
-/** unit, the site that leads on, where the number is kept, the most that is asked for */
+/** unit, the site that leads on, where the number is kept */
 const count_units = 8;
 
 /** where the number is kept, number */
@@ -133,17 +133,14 @@ export function answer(
 			case is_another:
 				at = met[code[at + 1]] === met[code[at + 2]] ? code[at + 3] : at + 4;
 				break;
-			case count_units: {
-				const site = code[at + 2];
-				const most = code[at + 4];
-				let unit = met[code[at + 1]];
-				let units = 0;
-				for (; unit >= 0 && units < most; units++)
-					unit = Edges.partner(edges, unit, site);
-				met[code[at + 3]] = units;
-				at += 6;
+			case count_units:
+				met[code[at + 3]] = Edges.chain_length(
+					edges,
+					met[code[at + 1]],
+					code[at + 2],
+				);
+				at += 5;
 				break;
-			}
 			case is_number:
 				at = met[code[at + 1]] === code[at + 2] ? at + 4 : code[at + 3];
 				break;
@@ -349,8 +346,6 @@ export function whether_long(
 	is_exact: boolean,
 ): readonly question[] {
 	const count = ask(asked, [count_units, first, site], [first]);
-	const [, , , , most = 0] = count.code;
-	count.code[4] = Math.max(most, units + 1);
 	const { meets } = count;
 	const length = is_exact
 		? ask(asked, [is_number, meets, units], [meets], `number ${meets}`)
