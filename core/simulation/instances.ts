@@ -39,15 +39,17 @@ export function pick(graph: Graph_state.t, program: Rule_program.t): boolean {
 	return true;
 }
 
+/** Finds only the first `agents` of the instance, if there are more. */
 export function pick_one(
 	{ random_state, matcher, edges, roots, images }: Graph_state.t,
 	pattern: Pattern.id,
 	place: number,
+	agents?: number,
 ): boolean {
 	const root = Root_sets.random(roots.roots_of_patterns, random_state, pattern);
 	return (
 		root >= 0 &&
-		Matching.reconstruct(matcher, edges, pattern, root, images, place)
+		Matching.reconstruct(matcher, edges, pattern, root, images, place, agents)
 	);
 }
 

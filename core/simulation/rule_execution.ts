@@ -24,9 +24,11 @@ export function run(
 	for (;;)
 		switch (code[at]) {
 			case Rule_program.draw:
-				if (!Instances.pick_one(graph, code[at + 1], code[at + 2]))
+				if (
+					!Instances.pick_one(graph, code[at + 1], code[at + 2], code[at + 3])
+				)
 					return false;
-				at += 3;
+				at += 4;
 				break;
 			case Rule_program.lose:
 				Roots.remove(roots, edges, code[at + 1], images[code[at + 2]]);
@@ -129,6 +131,9 @@ function run_rare(graph: Graph_state.t, code: Int32Array, at: number): number {
 		}
 		case Rule_program.cut:
 			cut(graph, agent, site);
+			return 3;
+		case Rule_program.leave_out:
+			images.fill(-1, place, site);
 			return 3;
 		case Rule_program.remove_agent:
 			Edges.remove_agent(edges, agent);

@@ -55,8 +55,13 @@ export type t = {
 
 export const done = 0;
 
-/** pattern, place of its first agent: draws a root and finds the agents around it. */
+/**
+ * pattern, place of its first agent, number of agents: draws a root and finds so many
+ * agents of the instance, as the rest is not spoken of.
+ */
 export const draw = 16;
+/** place, end: in place of agents that were not looked for. */
+export const leave_out = 18;
 
 // Instances that are about to be broken
 
@@ -130,13 +135,17 @@ export function compile(
 	for (const one of rule.inserted)
 		if (one.kind === "Agent" && one.agent.kind === "Fresh")
 			created.set(one.agent.id, places[places.length - 1] + created.size);
+	/** By pattern: how many agents it has up to the last one that was asked for. */
+	const asked = rule.connected_components.map(() => 1);
 	const in_place = (agent: Matching_agent.t): agent => {
 		const type = Matching_agent.get_type(agent);
 		if (agent.kind === "Fresh")
 			return { place: created.get(agent.id) ?? -1, type };
-		const pattern = rule.connected_components[agent.component];
+		const { component } = agent;
+		const pattern = rule.connected_components[component];
 		const node = Matching.node_place(matcher, pattern, agent.agent.id);
-		return { place: places[agent.component] + node, type, matched: agent };
+		asked[component] = Math.max(asked[component], node + 1);
+		return { place: places[component] + node, type, matched: agent };
 	};
 	const known = left_side(matcher, rule, in_place);
 	const removed = rule.removed.map((one) =>
@@ -170,11 +179,18 @@ export function compile(
 		of_pattern,
 		changed.filter(is_listed),
 	);
-	const draws = rule.connected_components.flatMap((pattern, i) => [
-		draw,
-		pattern,
-		places[i],
-	]);
+	const draws = rule.connected_components.flatMap((pattern, i) => {
+		// Instances of several patterns may have no agent in common.
+		const agents =
+			places.length === 2
+				? asked[i]
+				: Math.max(asked[i], Matching.size_without_counts(matcher, pattern));
+		const end = places[i] + agents;
+		return [
+			...[draw, pattern, places[i], agents],
+			...(end < places[i + 1] ? [leave_out, end, places[i + 1]] : []),
+		];
+	});
 	let event: Instantiation.event<Agent.t> | undefined;
 	return {
 		rule,

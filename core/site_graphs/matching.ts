@@ -466,6 +466,18 @@ export function observables_from_internal(
 export const size = ({ env }: t, pattern: Pattern.id): number =>
 	Pattern.size_of_cc(Pattern_env.get(env, pattern).content);
 
+/** How many agents there are up to the last one that is no mere unit of a counter. */
+export function size_without_counts(matcher: t, pattern: Pattern.id): number {
+	const { signatures } = matcher.env;
+	const { nodes_by_type } = Pattern_env.get(matcher.env, pattern).content;
+	let size = 1;
+	for (const [type, nodes] of nodes_by_type)
+		if (!Signature.is_counter_agent(signatures, type))
+			for (const node of nodes)
+				size = Math.max(size, node_place(matcher, pattern, node) + 1);
+	return size;
+}
+
 function places_of(
 	{ env, places }: t,
 	pattern: Pattern.id,
@@ -498,8 +510,8 @@ export function node_place(
 
 /**
  * Writes the agents of the instance that has this root into `images`, from the
- * offset on. False if one of them stands before the offset already, as no two
- * components of a rule share an agent.
+ * offset on: all, or only the first so many. False if one of them stands before the
+ * offset already, as no two components of a rule share an agent.
  */
 export function reconstruct(
 	matcher: t,
@@ -508,10 +520,14 @@ export function reconstruct(
 	root: number,
 	images: Int32Array,
 	offset: number,
+	agents?: number,
 ): boolean {
 	if (matcher.first_bond[pattern] < 0) write_bonds(matcher, pattern);
 	const { first_bond, last_bond, bonds } = matcher;
-	const end = last_bond[pattern];
+	const end =
+		agents === undefined
+			? last_bond[pattern]
+			: first_bond[pattern] + 2 * (agents - 1);
 	let agent = root;
 	let next = offset;
 	for (let bond = first_bond[pattern]; ; bond += 2) {
