@@ -143,5 +143,6 @@ compare(
 	[1, 4],
 	"event",
 );
+compare("values of a counter", Models.counter, [10, 1000], "event");
 compare("agents in one pattern", Models.chain, [50, 200], "start");
 compare("values of a counter", Models.counter, [10, 1000], "start");

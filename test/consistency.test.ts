@@ -74,7 +74,7 @@ const models = {
 			.join("\n")}
 		%mod: [E] [mod] 10 = 0 do $DEL 2 M(m1{p}); $ADD 2 M(); repeat [true]`,
 	"rules ask for the values of counters": `
-		%agent: A(c{=0/+=6}, d{=2/+=5}, e{=0/+=5}, s{u p}, x)
+		%agent: A(c{=0/+=9}, d{=2/+=5}, e{=0/+=5}, s{u p}, x)
 		%init: 20 A()
 		%plot: |A(c{=2}, s{p})|
 		%plot: |A(c{>=2})|

@@ -14,6 +14,7 @@ import {
 	type end,
 	make,
 	random_sketch,
+	read_sketch,
 	type sketch,
 } from "./sketches.ts";
 
@@ -203,6 +204,34 @@ const chain = (sigs: Signature.s, [end, next]: bonds[number], length: number) =>
 		};
 	});
 
+/** One for all that the sites of an agent can show together. */
+function contexts(sigs: Signature.s, bonds: bonds, type: number): sketch[] {
+	const { decls } = sigs.agents;
+	let contexts = [{ sites: "", partners: "" }];
+	for (const [i, [site, { internal_state }]] of decls[
+		type
+	][1].decls.entries()) {
+		const states = internal_state.decls.map(([state]) => `{${state}}`);
+		const bond = bonds.find(([end]) => end[0] === type && end[1] === i);
+		contexts = contexts.flatMap(({ sites, partners }) =>
+			(states.length === 0 ? [""] : states).flatMap((state) => {
+				const free = { sites: `${sites} ${site}${state}[.]`, partners };
+				if (bond === undefined) return [free];
+				const [partner, { decls: sites_of_partner }] = decls[bond[1][0]];
+				const [by] = sites_of_partner[bond[1][1]];
+				const bound = {
+					sites: `${sites} ${site}${state}[${i}]`,
+					partners: `${partners} ${partner}(${by}[${i}])`,
+				};
+				return [free, bound];
+			}),
+		);
+	}
+	return contexts.map(({ sites, partners }) =>
+		read_sketch(sigs, `${decls[type][0]}(${sites})${partners}`),
+	);
+}
+
 test("roots kept up change by change are those of a search through the mixture", () => {
 	for (let run = 0; run < 20; run++) {
 		const draw = below(Math.imul(run + 1, 0x9e3779b1));
@@ -220,6 +249,8 @@ test("roots kept up change by change are those of a search through the mixture",
 			if (type === other_type && site !== other_site)
 				sketches.push(...[3, 4, 5].map((length) => chain(sigs, bond, length)));
 		}
+
+		sketches.push(...contexts(sigs, bonds, draw(Signature.size(sigs))));
 
 		const finish = (pre_env: Pattern_pre_env.t, level: level): Pattern_env.t =>
 			Pattern_dag.finalize(pre_env, level, contacts(sigs, bonds)).env;

@@ -17,7 +17,30 @@ export type goal = {
 };
 
 /** What follows after a yes. */
-type tree = { readonly question?: question; roots: roots; next: tree[] };
+type tree = {
+	readonly question?: question;
+	roots: roots;
+	readonly tables: table[];
+	next: tree[];
+};
+
+/**
+ * Where many goals ask for the same things, each for other values, it is faster to look
+ * up which goals there are than to ask for one after the other.
+ */
+type table = {
+	/** The operands of the instruction. */
+	readonly things: readonly number[];
+	/** By all values together. */
+	readonly entries: readonly roots[];
+};
+
+const leaf = (question?: question): tree => ({
+	question,
+	roots: [],
+	tables: [],
+	next: [],
+});
 
 /**
  * One goal on its way. Its questions are named by their place in its list. There may
@@ -36,6 +59,8 @@ type search = goal & {
 	 */
 	readonly waiting: number[];
 	readonly links: number[];
+	/** How many questions wait. */
+	closed: number;
 };
 
 const no_link = -1;
@@ -62,7 +87,8 @@ function begin(goal: goal, { agents }: asked, place: tree): search {
 	missing.forEach((agents, i) => {
 		if (agents === 0) open.push(i);
 	});
-	return { ...goal, place, open, missing, waiting, links };
+	const closed = questions.length - open.length;
+	return { ...goal, place, open, missing, waiting, links, closed };
 }
 
 /** Asks what can be asked now, and opens what had to wait for it. */
@@ -72,7 +98,10 @@ function ask_now(search: search, question: question): void {
 	let link = waiting[open[at]];
 	open.splice(at, 1);
 	for (; link !== no_link; link = links[link])
-		if (--missing[link >> 1] === 0) open.push(link >> 1);
+		if (--missing[link >> 1] === 0) {
+			open.push(link >> 1);
+			search.closed--;
+		}
 }
 
 /**
@@ -80,13 +109,14 @@ function ask_now(search: search, question: question): void {
  * possible. Equal questions have to be one object.
  */
 function arrange(goals: readonly goal[], asked: asked): tree {
-	const root: tree = { roots: [], next: [] };
+	const root = leaf();
 	const pending = [goals.map((goal) => begin(goal, asked, root))];
-	for (const searches of pending) {
-		if (searches.length === 0) continue;
-		const [{ place }] = searches;
-		const reached = searches.filter(({ open }) => open.length === 0);
+	for (const all of pending) {
+		if (all.length === 0) continue;
+		const [{ place }] = all;
+		const reached = all.filter(({ open }) => open.length === 0);
 		place.roots = reached.flatMap(({ roots }) => roots);
+		const searches = put_in_tables(place, all);
 		/** `left` are those that have not gone on with another question. */
 		const asking = new Map<question, { searches: search[]; left: number }>();
 		for (const search of searches)
@@ -105,7 +135,7 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 					most = left;
 				}
 			if (question === undefined || most === 1) break;
-			const next: tree = { question, roots: [], next: [] };
+			const next = leaf(question);
 			place.next.push(next);
 			const chosen = (asking.get(question)?.searches ?? []).filter(
 				(search) => search.place === place,
@@ -127,13 +157,74 @@ function arrange(goals: readonly goal[], asked: asked): tree {
 	return root;
 }
 
+/** Tables are only worth it for so many goals, */
+const fewest_goals = 4;
+
+/** and if they have not many more entries. */
+const most_entries = 4;
+
+/** Answers those that are left. */
+function put_in_tables(
+	place: tree,
+	searches: readonly search[],
+): readonly search[] {
+	if (searches.length < fewest_goals) return searches;
+	const alike = new Map<string, search[]>();
+	for (const search of searches) {
+		const { questions, open, closed, roots } = search;
+		const is_shown = (i: number): boolean =>
+			questions[i].shown !== undefined &&
+			roots.every(([, agent]) => agent !== questions[i].meets);
+		if (closed > 0 || open.length === 0 || !open.every(is_shown)) continue;
+		open.sort((a, b) => (questions[a].subject < questions[b].subject ? -1 : 1));
+		const subjects = open.map((i) => questions[i].subject).join(", ");
+		List_util.add_to_group(alike, subjects, search);
+	}
+	const listed = new Set<search>();
+	for (const group of alike.values()) {
+		const table = table_of(group);
+		if (table === undefined) continue;
+		place.tables.push(table);
+		for (const search of group) listed.add(search);
+	}
+	return searches.filter((search) => !listed.has(search));
+}
+
+/** For goals that have the same subjects, in the same order. */
+function table_of(searches: readonly search[]): table | undefined {
+	if (searches.length < fewest_goals) return undefined;
+	const shown = searches.map(({ questions, open }) =>
+		open.flatMap((i) => questions[i].shown ?? []),
+	);
+	const things = shown[0].map(({ thing, values }, i) => ({
+		thing,
+		values:
+			values ??
+			shown.reduce((most, all) => Math.max(most, all[i].value + 2), 0),
+	}));
+	const size = things.reduce((product, { values }) => product * values, 1);
+	if (size > most_entries * searches.length) return undefined;
+	const entries = Array.from({ length: size }, (): roots[number][] => []);
+	searches.forEach(({ roots }, i) => {
+		const entry = things.reduce(
+			(entry, { values }, j) => entry * values + shown[i][j].value,
+			0,
+		);
+		entries[entry].push(...roots);
+	});
+	return {
+		things: things.flatMap(({ thing, values }) => [...thing, values]),
+		entries,
+	};
+}
+
 /** Nobody shares the questions of this one any more. */
 function arrange_rest(search: search): void {
 	const { questions, open, roots } = search;
 	let { place } = search;
 	while (open.length > 0) {
 		const question = questions[open[0]];
-		const next: tree = { question, roots: [], next: [] };
+		const next = leaf(question);
 		place.next.push(next);
 		place = next;
 		ask_now(search, question);
@@ -147,14 +238,6 @@ export function write_program(
 	goals: readonly goal[],
 	asked: asked,
 ): number {
-	const table = [0, 1]
-		.filter((agent) => agent in asked.agents && !asked.agents[agent])
-		.map((agent) => table_about(agent, goals))
-		.find((table) => table !== undefined);
-	const end = table && write_table(code, table);
-	const others = table
-		? goals.filter((goal) => !is_about(goal, table.agent))
-		: goals;
 	const start = code.length;
 	/** Where the code tells a place to go on. */
 	const places: number[] = [];
@@ -166,7 +249,7 @@ export function write_program(
 		/** Jumps over the questions that can't have a yes any more. */
 		over: number[];
 	}[] = [];
-	const enter = ({ question, roots, next }: tree): void => {
+	const enter = ({ question, roots, tables, next }: tree): void => {
 		if (question !== undefined) code.push(...question.code, 0);
 		const by_subject = new Map<string, [string, tree][]>();
 		for (const tree of next) {
@@ -181,8 +264,9 @@ export function write_program(
 		});
 		for (const [pattern, agent] of roots)
 			code.push(Questions.found_root, pattern, agent);
+		for (const table of tables) write_table(code, table, places, jumps);
 	};
-	enter(arrange(others, asked));
+	enter(arrange(goals, asked));
 	for (;;) {
 		const last = path[path.length - 1];
 		if (last.done < last.next.length) {
@@ -203,8 +287,7 @@ export function write_program(
 		code[last.otherwise] = code.length;
 		places.push(last.otherwise);
 	}
-	if (end === undefined) code.push(Questions.stop);
-	else code.push(Questions.go_on, end);
+	code.push(Questions.stop);
 	// From the end on, so that no jump leads to another.
 	places.push(...jumps);
 	for (const place of places.sort((a, b) => b - a))
@@ -215,73 +298,33 @@ export function write_program(
 	return start;
 }
 
-/** Below that, questions are as fast. */
-const fewest_sites = 3;
-
-/** So many entries may stand in a table for each goal. */
-const most_entries = 4;
-
-/** The sites by subject of the questions, and the goals by what the sites show together. */
-type table = {
-	readonly agent: number;
-	readonly sites: ReadonlyMap<string, Questions.shown>;
-	readonly entries: readonly (readonly goal[])[];
-};
-
-/** Whether it is about what the sites of this agent show, whoever is bound there. */
-const is_about = ({ questions, roots }: goal, agent: number): boolean =>
-	questions.length > 0 &&
-	questions.every(
-		({ shown, meets }) =>
-			shown?.agent === agent && roots.every(([, root]) => root !== meets),
-	);
-
 /**
- * Where rules tell apart all that the sites of an agent show together, each event would
- * ask for one site after the other. It is faster to look up what all of them show at
- * once, as long as most of that is told apart.
+ * Each entry leads behind the table in the end, straight away if it has no roots. Notes
+ * where the code tells this.
  */
-function table_about(agent: number, goals: readonly goal[]): table | undefined {
-	const listed = goals.filter((goal) => is_about(goal, agent));
-	const sites = new Map<string, Questions.shown>();
-	for (const { questions } of listed)
-		for (const { subject, shown } of questions)
-			if (shown !== undefined) sites.set(subject, shown);
-	const size = [...sites.values()].reduce(
-		(product, { values }) => product * values,
-		1,
-	);
-	if (sites.size < fewest_sites || size > most_entries * listed.length)
-		return undefined;
-	let entries = [listed];
-	for (const [subject, { values }] of sites)
-		entries = entries.flatMap((goals) =>
-			Array.from({ length: values }, (_, value) =>
-				goals.filter(({ questions }) =>
-					questions.every(
-						(one) => one.subject !== subject || one.shown?.value === value,
-					),
-				),
-			),
-		);
-	return { agent, sites, entries };
-}
-
-/** Appends a program that ends with the table, and answers where it begins. */
-function write_table(code: number[], { agent, sites, entries }: table): number {
-	const start = code.length;
-	code.push(Questions.look_up, agent, sites.size);
-	for (const { site, is_link, values } of sites.values())
-		code.push(site, is_link ? 0 : values);
+function write_table(
+	code: number[],
+	{ things, entries }: table,
+	places: number[],
+	jumps: number[],
+): void {
+	code.push(Questions.look_up, things.length / 4, ...things);
 	const first = code.length;
 	for (const _ of entries) code.push(0);
-	entries.forEach((goals, entry) => {
-		if (goals.length === 0) return;
+	const empty: number[] = [];
+	const ends: number[] = [];
+	entries.forEach((roots, entry) => {
+		if (roots.length === 0) {
+			empty.push(first + entry);
+			return;
+		}
 		code[first + entry] = code.length;
-		for (const { roots } of goals)
-			for (const [pattern, agent] of roots)
-				code.push(Questions.found_root, pattern, agent);
-		code.push(Questions.stop);
+		for (const [pattern, agent] of roots)
+			code.push(Questions.found_root, pattern, agent);
+		code.push(Questions.go_on, 0);
+		ends.push(code.length - 1);
 	});
-	return start;
+	for (const place of [...empty, ...ends]) code[place] = code.length;
+	places.push(...empty);
+	jumps.push(...ends);
 }

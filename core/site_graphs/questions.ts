@@ -63,10 +63,16 @@ const is_at_least = 10;
 export const go_on = 11;
 
 /**
- * agent, number of its sites, then site and number of states for each, or 0 in place of
- * that for its link; then, for all that these sites can show together, where to go on
+ * how many things to look at; for each, its kind below, the agent, the site and how many
+ * values there are; then where to go on, for all values that they can have together
  */
 export const look_up = 12;
+
+/** What a site shows: whether it is bound, or its state. */
+const link = 0;
+const state = 1;
+/** In place of an agent, the number that is kept. All from the last value on are alike. */
+const count = 2;
 
 /** Runs a program from an agent whose site has changed, and its partner there. */
 export function answer(
@@ -151,18 +157,20 @@ export function answer(
 				at = code[at + 1];
 				break;
 			case look_up: {
-				const id = met[code[at + 1]];
-				const entries = at + 3 + 2 * code[at + 2];
-				let shown = 0;
-				for (at += 3; at < entries; at += 2) {
-					const site = code[at];
-					const states = code[at + 1];
-					if (states > 0) shown = states * shown + Edges.state(edges, id, site);
+				const entries = at + 2 + 4 * code[at + 1];
+				let entry = 0;
+				for (at += 2; at < entries; at += 4) {
+					const id = met[code[at + 1]];
+					const site = code[at + 2];
+					const values = code[at + 3];
+					entry *= values;
+					if (code[at] === state) entry += Edges.state(edges, id, site);
 					// Where nothing is settled yet, the site is about to be free.
-					else
-						shown = 2 * shown + (Edges.partner(edges, id, site) >= 0 ? 1 : 0);
+					else if (code[at] === link)
+						entry += Edges.partner(edges, id, site) >= 0 ? 1 : 0;
+					else entry += Math.min(id, values - 1);
 				}
-				at = code[entries + shown];
+				at = code[entries + entry];
 				break;
 			}
 			default:
@@ -182,7 +190,6 @@ export function without_questions(
 	let at = program;
 	for (; code[at] === found_root; at += 3)
 		reports.push([code[at + 1], code[at + 2]]);
-	if (code[at] === go_on) at = code[at + 1];
 	return { reports, rest: code[at] === stop ? 0 : at };
 }
 
@@ -207,18 +214,17 @@ export type question = {
 	 * time, and a counter has one value.
 	 */
 	readonly subject: string;
-	/** If it is about nothing but what the site of an agent shows. */
+	/** If it asks for one of several values. */
 	readonly shown?: shown;
 };
 
-/** The state of a site, or for its link, whether there is one: 1 or 0. */
+/** Whether one thing has this value. */
 export type shown = {
-	readonly agent: number;
-	readonly site: number;
-	readonly is_link: boolean;
+	/** As the instruction for looking up has it. */
+	readonly thing: readonly [kind: number, agent: number, site: number];
 	readonly value: number;
-	/** How many there can be. */
-	readonly values: number;
+	/** How many values there can be, if that is known. */
+	readonly values?: number;
 };
 
 /** The questions of one program. What is asked twice is one question. */
@@ -263,33 +269,39 @@ function ask(
 const link_of = (agent: number, site: number): string =>
 	`link ${agent} ${site}`;
 
+const bound_or_free = (agent: number, site: number, value: 0 | 1): shown => ({
+	thing: [link, agent, site],
+	value,
+	values: 2,
+});
+
 export const whether_free = (
 	asked: asked,
 	agent: number,
 	site: number,
 ): question =>
-	ask(asked, [is_free, agent, site], [agent], link_of(agent, site), {
-		agent,
-		site,
-		is_link: true,
-		value: 0,
-		values: 2,
-	});
+	ask(
+		asked,
+		[is_free, agent, site],
+		[agent],
+		link_of(agent, site),
+		bound_or_free(agent, site, 0),
+	);
 
-/** `states` is the number of those that the site can have. */
+/** `values`: how many states the site can have. */
 export const whether_in_state = (
 	asked: asked,
 	agent: number,
 	site: number,
-	state: number,
-	states: number,
+	value: number,
+	values: number,
 ): question =>
 	ask(
 		asked,
-		[has_state, agent, site, state],
+		[has_state, agent, site, value],
 		[agent],
 		`state ${agent} ${site}`,
-		{ agent, site, is_link: false, value: state, values: states },
+		{ thing: [state, agent, site], value, values },
 	);
 
 export const whether_bound_to = (
@@ -329,13 +341,13 @@ export const whoever_is_bound = (
 	agent: number,
 	site: number,
 ): question =>
-	ask(asked, [leads_on, agent, site], [agent], link_of(agent, site), {
-		agent,
-		site,
-		is_link: true,
-		value: 1,
-		values: 2,
-	});
+	ask(
+		asked,
+		[leads_on, agent, site],
+		[agent],
+		link_of(agent, site),
+		bound_or_free(agent, site, 1),
+	);
 
 /** Whether so many units follow one another, the first one included, or more. */
 export function whether_long(
@@ -345,10 +357,13 @@ export function whether_long(
 	units: number,
 	is_exact: boolean,
 ): readonly question[] {
-	const count = ask(asked, [count_units, first, site], [first]);
-	const { meets } = count;
+	const counted = ask(asked, [count_units, first, site], [first]);
+	const { meets } = counted;
 	const length = is_exact
-		? ask(asked, [is_number, meets, units], [meets], `number ${meets}`)
+		? ask(asked, [is_number, meets, units], [meets], `number ${meets}`, {
+				thing: [count, meets, 0],
+				value: units,
+			})
 		: ask(asked, [is_at_least, meets, units], [meets]);
-	return [count, length];
+	return [counted, length];
 }
