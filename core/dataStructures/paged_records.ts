@@ -13,8 +13,9 @@ export type t = {
 	table: Int32Array;
 	/** From here on, the table has never been used. */
 	end: number;
-	/** By subject: where the page for so many ids begins. */
+	/** By subject: where its pages begin, from the page with this number on. */
 	readonly pages: Int32Array[];
+	readonly first_pages: Int32Array;
 	/** By page, in the order of the table: its first id. */
 	first_ids: Int32Array;
 };
@@ -29,14 +30,19 @@ export const create = (subjects: number): t => ({
 	table: new Int32Array(2 * page_length),
 	end: page_length,
 	pages: Array.from({ length: subjects }, () => new Int32Array(0)),
+	first_pages: new Int32Array(subjects),
 	first_ids: new Int32Array(1),
 });
 
 /** The record, or one in which all numbers are 0. */
-export function find({ pages }: t, subject: number, id: number): number {
+export function find(
+	{ pages, first_pages }: t,
+	subject: number,
+	id: number,
+): number {
 	const of_subject = pages[subject];
-	const index = id >>> id_bits;
-	return index < of_subject.length
+	const index = (id >>> id_bits) - first_pages[subject];
+	return index >= 0 && index < of_subject.length
 		? of_subject[index] + ((id & last_id) << record_bits)
 		: 0;
 }
@@ -55,12 +61,26 @@ function open_page(records: t, subject: number, id: number): number {
 	const number = page >>> page_bits;
 	records.first_ids = List_util.with_room(records.first_ids, number + 1);
 	records.first_ids[number] = index << id_bits;
-	records.pages[subject] = List_util.with_room(
-		records.pages[subject],
-		index + 1,
-	);
-	records.pages[subject][index] = page;
+	make_room(records, subject, index);
+	records.pages[subject][index - records.first_pages[subject]] = page;
 	return find(records, subject, id);
+}
+
+/** Ids of one subject often keep together, so its pages are listed from the first one on. */
+function make_room(
+	{ pages, first_pages }: t,
+	subject: number,
+	index: number,
+): void {
+	const before = pages[subject];
+	if (before.length === 0) first_pages[subject] = index;
+	const missing = first_pages[subject] - index;
+	if (missing > 0) {
+		const added = Math.max(missing, before.length);
+		pages[subject] = new Int32Array(added + before.length);
+		pages[subject].set(before, added);
+		first_pages[subject] -= added;
+	} else pages[subject] = List_util.with_room(before, 1 - missing);
 }
 
 export const id = ({ first_ids }: t, record: number): number =>

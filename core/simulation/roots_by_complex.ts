@@ -54,14 +54,15 @@ export function empty(
 			List_util.add_to_group(rules_of, pattern, rule);
 	});
 	const patterns = [...rules_of.keys()];
+	const patterns_of_type = env.single_agents.map((): Pattern.id[] => []);
+	for (const pattern of patterns) {
+		const { roots } = Pattern_env.get(env, pattern);
+		if (roots !== undefined) patterns_of_type[roots.type].push(pattern);
+	}
 	return {
 		records: Paged_records.create(env.dag.length),
 		patterns,
-		patterns_of_type: env.single_agents.map((_, type) =>
-			patterns.filter(
-				(pattern) => Pattern_env.get(env, pattern).roots?.type === type,
-			),
-		),
+		patterns_of_type,
 		readers: env.dag.map((_, pattern) => rules_of.get(pattern)),
 		rules_with_distance: [...rules.keys()].filter(
 			(rule) => rules[rule].unary_rate?.max_distance !== undefined,
