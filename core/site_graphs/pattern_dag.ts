@@ -51,7 +51,7 @@ type building = {
 	/** By pattern, as far as it was asked. */
 	readonly said: said[];
 	/** The patterns that others can be reached through, each under one thing that it says. */
-	readonly filed: Map<Pattern.id, entry[]>;
+	readonly filed: Map<number, { count: number; readonly by_weight: entry[][] }>;
 	/** By node: the latest step that led to it. Most walks get there alike. */
 	readonly leads: Navigation.step[];
 };
@@ -270,13 +270,15 @@ function add_intersections(building: building, only_compatible: boolean): void {
 /** So that a larger pattern finds it among few others. */
 function file(building: building, pattern: entry): void {
 	const { filed } = building;
-	let rarest: entry[] | undefined;
+	let rarest = { count: Number.POSITIVE_INFINITY, by_weight: [] as entry[][] };
 	for (const id of said_by(building, pattern).distinct) {
-		const others = filed.get(id) ?? [];
+		const others = filed.get(id) ?? { count: 0, by_weight: [] };
 		filed.set(id, others);
-		if (rarest === undefined || others.length < rarest.length) rarest = others;
+		if (others.count < rarest.count) rarest = others;
 	}
-	rarest?.push(pattern);
+	rarest.count++;
+	rarest.by_weight[pattern.weight] ??= [];
+	rarest.by_weight[pattern.weight].push(pattern);
 }
 
 /** Trying parts of a pattern ends after about this many nodes. */
@@ -286,18 +288,15 @@ const nodes_tried = 400;
 function smaller(building: building, pattern: entry): readonly entry[] {
 	const { distinct } = said_by(building, pattern);
 	const most = Math.ceil(nodes_tried / pattern.content.nodes.size);
+	const lists = [...distinct].map((id) => building.filed.get(id)?.by_weight);
 	const found: entry[] = [];
-	const others = [...distinct]
-		.flatMap((id) => building.filed.get(id) ?? [])
-		.sort((a, b) => b.weight - a.weight);
-	for (const other of others) {
-		if (found.length === most) break;
-		if (
-			other.weight < pattern.weight &&
-			[...said_by(building, other).distinct].every((id) => distinct.has(id))
-		)
-			found.push(other);
-	}
+	for (let weight = pattern.weight - 1; weight > 1; weight--)
+		for (const by_weight of lists)
+			for (const other of by_weight?.[weight] ?? []) {
+				const said = [...said_by(building, other).distinct];
+				if (said.every((id) => distinct.has(id))) found.push(other);
+				if (found.length === most) return found;
+			}
 	return found;
 }
 
