@@ -55,7 +55,8 @@ test("a run is started, paused, changed, continued and stopped", async () => {
 	expect(await intervention.isDisabled()).toBe(true);
 	await button(page, "Stop").click();
 	await page.getByText("You have stopped the run.").waitFor();
-	await button(page, "Start").waitFor();
+	await page.keyboard.press("Enter");
+	await button(page, "Pause").waitFor();
 });
 
 test("a model with mistakes does not start, and a click on each leads to it", async () => {
