@@ -131,6 +131,10 @@ test("preferences hold once they are set, and for new projects once they are sav
 	const set_seed = async (key: string): Promise<void> => {
 		await button(page, "Preferences").click();
 		expect(await seed.inputValue()).toBe("");
+		// What is no seed isn't dropped behind one's back.
+		await seed.fill("1.5");
+		await page.keyboard.press("Enter");
+		expect(await dialog.isVisible()).toBe(true);
 		await seed.fill("42");
 		await page.keyboard.press(key);
 		await dialog.waitFor({ state: "detached" });
