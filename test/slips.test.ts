@@ -73,7 +73,7 @@ test.each([
 	["%var: 'k' 2 «×» 10−3", "A power of ten is written as 1e-3"],
 	["%var: 'k' 2 * 10«−»3", "A power of ten is written as 1e-3, a minus as -"],
 	["%var: 'k' 2«e»−3", "The minus is typed as -"],
-	["%agent: Ki«\u00ad»nase(x)", "It can't be seen, and has to be deleted"],
+	["%agent: Ki«\u00ad»nase(x)", "It came hidden in copied text: delete it"],
 	["%var: 'k' «exp»(2)", "Functions have brackets: [exp] 2"],
 	["%var: 'k' «max»(1, 2)", "It stands between two numbers: 1 [max] 2"],
 	["%var: 'k' 2 *«*» 3", "A power is written as 2 ^ 3"],

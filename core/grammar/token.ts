@@ -100,7 +100,7 @@ const typed: ReadonlyMap<string, string> = new Map(
 export function remedy({ kind, text }: t): string {
 	if (kind === "unknown_character") {
 		if (invisible.test(text))
-			return ". It can't be seen, and has to be deleted";
+			return ". It came hidden in copied text: delete it";
 		const plain = typed.get(text);
 		return plain === undefined ? "" : `. It is typed as ${plain}`;
 	}
