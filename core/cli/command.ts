@@ -21,7 +21,6 @@ export type t = {
 	readonly act: (
 		terminal: Run.terminal,
 		files: readonly string[],
-		common: Common_args.t,
 	) => Promise<void>;
 };
 
@@ -56,7 +55,7 @@ export async function run(
 			throw new Failure.Failure(
 				`There is no option ${unknown}. --help shows those that there are`,
 			);
-		await act(terminal, files, common);
+		await act(terminal, files);
 	} catch (error) {
 		if (error instanceof Failure.Exit) throw error;
 		const mistakes = ExceptionDefn.all_of(error);
