@@ -22,10 +22,7 @@ export type t = {
 };
 
 /** The files that have been `read` are left as they are. */
-export const create = (
-	host: Host.with_files,
-	read: readonly string[] = [],
-): t => ({
+export const create = (host: Host.with_files, read: readonly string[]): t => ({
 	host,
 	output_directory: "",
 	overwrite_permission: false,
@@ -185,18 +182,9 @@ export const open_out_file = (files: t, name: string): Host.channel =>
 export const open_out_fresh = (
 	files: t,
 	name: string,
-	parts: readonly string[],
-	facultative: string,
 	extension: string,
 ): Host.channel =>
-	take_fresh(
-		files,
-		name,
-		parts,
-		facultative,
-		extension,
-		files.host.create_file,
-	);
+	take_fresh(files, name, [], "", extension, files.host.create_file);
 
 // Documents
 
@@ -279,4 +267,4 @@ export const write_story_file = (
 
 /** For what the story compressor tells about its own work. */
 export const open_profiling_file = (files: t): Host.channel =>
-	open_out_fresh(files, "profiling", [], "", ".txt");
+	open_out_fresh(files, "profiling", ".txt");

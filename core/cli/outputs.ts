@@ -264,8 +264,6 @@ function get_desc(
 		const opened = Duvov_files.open_out_fresh(
 			files,
 			name,
-			[],
-			"",
 			Tools.extension(name),
 		);
 		channel = Duvov_files.apart(files, opened);

@@ -67,7 +67,6 @@ async function simulate(
 		{ host: terminal, outputs: compiler_outputs(terminal, args) },
 		run,
 		args,
-		args.show_rules,
 	);
 	const { conf, env, counter, sim_package } = compilation;
 	if (args.show_rules)
