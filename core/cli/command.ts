@@ -71,7 +71,7 @@ export async function run(
 function explanation(host: Host.t, error: unknown): string {
 	if (ExceptionDefn.is_in_text(error) && !Loc.is_dummy(error.range))
 		return `\n${Model_file.print_error_in_file(host, error)}`;
-	const message = error instanceof Error ? error.message : String(error);
+	const message = Failure.reason(error);
 	return ExceptionDefn.is_in_text(error) || error instanceof Failure.Failure
 		? `${message}\n`
 		: `The program itself is at fault: ${message}\n--backtrace shows where.\n`;

@@ -32,9 +32,6 @@ export const create = (host: Host.with_files, read: readonly string[]): t => ({
 	failures: [],
 });
 
-/** The ending of model files. */
-export const model_extension = ".duvov";
-
 // Names
 
 const is_absolute = (name: string): boolean =>
@@ -232,7 +229,7 @@ export function attempt({ host, failures }: t, act: () => void): boolean {
 		return true;
 	} catch (error) {
 		failures.push(error);
-		const message = error instanceof Error ? error.message : String(error);
+		const message = Failure.reason(error);
 		host.print_error(Model_file.print_warning(host, undefined, message));
 		return false;
 	}

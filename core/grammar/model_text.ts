@@ -5,6 +5,9 @@ import * as Cst from "./cst.ts";
 import * as DuvovParser from "./duvovParser.ts";
 import * as Kparser4 from "./kparser4.ts";
 
+/** How the names of model files end. */
+export const extension = ".duvov";
+
 export type file = {
 	readonly name: string;
 	readonly text: string;
