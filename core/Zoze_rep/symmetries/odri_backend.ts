@@ -16,10 +16,14 @@ export {
 export { print_ast_rule } from "../../terms/model.ts";
 
 /** A species or a pattern, which need not be one of the model's own. */
-export const print_cc = (model: Model.t, pattern: Pattern.cc): string =>
+export const print_cc = (
+	model: Model.t,
+	pattern: Pattern.cc,
+	no_counters = false,
+): string =>
 	Rule_printer.print_rule_mixture(
 		Decompiler.mixture_of_cc(pattern),
 		[],
-		Model.names(model, false),
+		Model.names(model, no_counters),
 		false,
 	);
