@@ -155,14 +155,13 @@ function take_named<T>(
 function take_fresh<T>(
 	files: t,
 	name: string,
-	parts: readonly string[],
-	facultative: string,
 	extension: string,
 	use: (file: string, may_overwrite: boolean) => T | undefined,
+	facultative = "",
 ): T {
 	const base = Tools.chop_suffix_or_extension(path(files, name), extension);
 	const names = Tools.possible_names(
-		[base, ...parts].join("_") + extension,
+		base + extension,
 		facultative,
 		extension,
 		files.numbers,
@@ -180,8 +179,7 @@ export const open_out_fresh = (
 	files: t,
 	name: string,
 	extension: string,
-): Host.channel =>
-	take_fresh(files, name, [], "", extension, files.host.create_file);
+): Host.channel => take_fresh(files, name, extension, files.host.create_file);
 
 // Documents
 
@@ -204,12 +202,11 @@ export const reserve = (files: t, name: string): string =>
 export const write_out_fresh = (
 	files: t,
 	name: string,
-	parts: readonly string[],
-	facultative: string,
 	extension: string,
 	print: print,
+	facultative?: string,
 ): string =>
-	take_fresh(files, name, parts, facultative, extension, write(files, print));
+	take_fresh(files, name, extension, write(files, print), facultative);
 
 /** Writes a document once more, in the place of what this run has written before. */
 export function write_again(files: t, file: string, print: print): void {
@@ -254,13 +251,16 @@ export function apart(files: t, { write, flush, close }: Host.channel): output {
 // Files of the story compressor
 
 /** Answers the name of the file. */
-export const write_story_file = (
+export function write_story_file(
 	files: t,
 	parts: readonly string[],
 	extension: string,
 	print: print,
-): string =>
-	write_out_fresh(files, files.story_file, parts, "", extension, print);
+): string {
+	const base = Tools.chop_suffix_or_extension(files.story_file, extension);
+	const name = [base, ...parts].join("_") + extension;
+	return write_out_fresh(files, name, extension, print);
+}
 
 /** For what the story compressor tells about its own work. */
 export const open_profiling_file = (files: t): Host.channel =>

@@ -143,8 +143,6 @@ function begin_inputs(
 			place: Duvov_files.write_out_fresh(
 				files,
 				name,
-				[],
-				"",
 				Model_text.extension,
 				print,
 			),
@@ -369,10 +367,9 @@ function write_document<T>(
 		Duvov_files.write_out_fresh(
 			files,
 			Duvov_files.with_extension(name, extension),
-			[],
-			facultative,
 			extension,
 			(sink) => write(value, sink, uuid),
+			facultative,
 		);
 	});
 }
