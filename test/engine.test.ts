@@ -387,9 +387,9 @@ test("an event that is refused does not take place", async () => {
 	);
 	const { graph, state } = run;
 	Rule_interpreter.set_events_to_block(
+		graph,
 		({ tests }, { syntactic_rule }) =>
 			tests.flat().length > 0 && syntactic_rule === 1,
-		graph,
 	);
 	go_on(run);
 	expect(state.end).toBe("Deadlock");

@@ -297,8 +297,8 @@ function warn_of_debts(
 
 /** From now on the events that the predicate holds for are refused. */
 export function set_events_to_block(
-	predicate: Graph_state.events_to_block | undefined,
 	graph: Graph_state.t,
+	predicate: Graph_state.events_to_block | undefined,
 ): void {
 	graph.matchings_of_rule.clear();
 	graph.events_to_block = predicate;
