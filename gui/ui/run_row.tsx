@@ -137,13 +137,20 @@ function Choices({ project }: props) {
 						State_simulation.proposed_plot_period(project),
 					)}
 					value={plot_period ?? ""}
+					onInput={({ currentTarget }) => currentTarget.setCustomValidity("")}
 					onChange={({ currentTarget }) => {
 						const text = currentTarget.value.trim();
 						const period = Number(text);
 						if (text === "") set({ plot_period: undefined });
 						else if (period > 0 && period < Number.POSITIVE_INFINITY)
 							set({ plot_period: period });
-						else currentTarget.value = String(plot_period ?? "");
+						else {
+							currentTarget.value = String(plot_period ?? "");
+							currentTarget.setCustomValidity(
+								`"${text}" is no number above 0, like 1.5`,
+							);
+							currentTarget.reportValidity();
+						}
 					}}
 				/>
 			</label>
