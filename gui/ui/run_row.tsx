@@ -1,4 +1,5 @@
 /** What a person can do with the run of a project, and how far it has come. */
+import { useRef } from "preact/hooks";
 import * as Nbr from "../../core/dataStructures/nbr.ts";
 import type * as Parameters from "../state/parameters.ts";
 import type * as Project from "../state/project.ts";
@@ -9,6 +10,7 @@ import { Model_field } from "./model_field.tsx";
 import { Progress_bar } from "./progress_bar.tsx";
 import * as Quantities from "./quantities.ts";
 import { Run_details } from "./run_details.tsx";
+import { Switch } from "./switch.tsx";
 
 type props = { project: Project.t };
 
@@ -31,6 +33,7 @@ const actions = {
 
 export function Run_row({ project }: props) {
 	const { state } = project.run.value;
+	const first = useRef<HTMLButtonElement>(null);
 	return (
 		<div class="row">
 			{commands[state].map((name, place) => {
@@ -39,9 +42,14 @@ export function Run_row({ project }: props) {
 					<button
 						// The first one keeps the focus when its command changes.
 						key={place}
+						ref={place === 0 ? first : undefined}
 						type="button"
 						class={place === 0 ? "primary" : undefined}
-						onClick={() => give(project)}
+						onClick={() => {
+							// Stop goes with the run, and would take the focus with it.
+							if (name === "Stop") first.current?.focus();
+							give(project);
+						}}
 					>
 						<Icon shape={shape} />
 						{name}
@@ -129,13 +137,20 @@ function Choices({ project }: props) {
 						State_simulation.proposed_plot_period(project),
 					)}
 					value={plot_period ?? ""}
+					onInput={({ currentTarget }) => currentTarget.setCustomValidity("")}
 					onChange={({ currentTarget }) => {
 						const text = currentTarget.value.trim();
 						const period = Number(text);
 						if (text === "") set({ plot_period: undefined });
 						else if (period > 0 && period < Number.POSITIVE_INFINITY)
 							set({ plot_period: period });
-						else currentTarget.value = String(plot_period ?? "");
+						else {
+							currentTarget.value = String(plot_period ?? "");
+							currentTarget.setCustomValidity(
+								`"${text}" is no number above 0, like 1.5`,
+							);
+							currentTarget.reportValidity();
+						}
 					}}
 				/>
 			</label>
@@ -147,16 +162,9 @@ function Choices({ project }: props) {
 				proposal={State_simulation.proposed_pause_condition(project)}
 				change={(text) => set({ pause_condition: text })}
 			/>
-			<label>
-				<input
-					type="checkbox"
-					checked={store_trace}
-					onChange={({ currentTarget }) =>
-						set({ store_trace: currentTarget.checked })
-					}
-				/>
+			<Switch is_on={store_trace} set={(is_on) => set({ store_trace: is_on })}>
 				Keep trace
-			</label>
+			</Switch>
 		</>
 	);
 }
