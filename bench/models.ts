@@ -163,3 +163,8 @@ A(c{+=1}) @ 1
 A(c{=v}, s{u/p}) @ 'v'
 A(s{p/u}) @ 1
 `;
+
+/** Pairs, and so many interventions that wait for their time. */
+export const timed = (interventions: number): string =>
+	binding(10_000) +
+	each(interventions, (i) => `%mod: [T] > ${1000 + i} do $ADD 1 A();`);

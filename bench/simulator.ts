@@ -144,5 +144,6 @@ compare(
 	"event",
 );
 compare("values of a counter", Models.counter, [10, 1000], "event");
+compare("interventions at certain times", Models.timed, [10, 1000], "event");
 compare("agents in one pattern", Models.chain, [50, 200], "start");
 compare("values of a counter", Models.counter, [10, 1000], "start");

@@ -352,6 +352,18 @@ test("an alarm goes off at its time, whatever happens then", async () => {
 	}
 });
 
+test("an intervention that waits for its time happens as if it were looked at before", async () => {
+	const model = (late: string, later: string) => `%agent: A(s{u p})
+		%init: 20 A()\nA(s{u/p}) @ 1\nA(s{p/u}) @ 1
+		%mod: ${later} && |A(s{p})| > 9 && ${late} do $PRINT ("" . [T]); repeat [T] < 4
+		%mod: ${later} do $ADD 1 A(s{p}); $PRINT ("later " . [T]);
+		%mod: ${late} do $ADD 1 A(s{p}); $PRINT ("late " . [T]);`;
+	const waiting = await run(model("[T] > 2", "[T] > 3"), { until: 5 });
+	const looking = await run(model("[T] - 2 > 0", "[T] - 3 > 0"), { until: 5 });
+	expect(printed(waiting).length).toBeGreaterThan(5);
+	expect(printed(waiting)).toEqual(printed(looking));
+});
+
 test("interventions see what those before them have done", async () => {
 	const chain = await run(`${agents}%var: 'n' 0
 		%init: 10 A()\nA(s{u/p}) @ 'n' > 2 ? 1 : 0

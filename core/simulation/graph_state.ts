@@ -319,10 +319,10 @@ export function at_time<T>(graph: t, time: number, compute: () => T): T {
 	// Nothing has to be looked at again for a value of the present moment.
 	if (time === now) return compute();
 	counter.time = time;
-	Outdated.progress(outdated_elements);
+	Outdated.progress(outdated_elements, time);
 	const result = compute();
 	counter.time = now;
-	Outdated.progress(outdated_elements);
+	Outdated.progress(outdated_elements, now);
 	return result;
 }
 

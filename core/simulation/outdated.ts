@@ -10,6 +10,7 @@ import type * as Pattern from "../site_graphs/pattern.ts";
 import type * as Pattern_env from "../site_graphs/pattern_env.ts";
 import * as Alg_dependencies from "../terms/alg_dependencies.ts";
 import type * as Model from "../terms/model.ts";
+import type * as Primitives from "../terms/primitives.ts";
 import type * as Shared_patterns from "./shared_patterns.ts";
 import * as Waiting from "./waiting.ts";
 
@@ -36,8 +37,13 @@ export type t = {
 	of_pattern: readonly readers[];
 	readonly of_token: readonly readers[];
 	readonly of_variable: readonly readers[];
-	/** What reads the time or the number of events. */
-	readonly always_outdated: readers;
+	/** What reads the time or the number of events, by the time from which that matters. */
+	readonly always_outdated: {
+		readonly readers: readers;
+		readonly not_before: Float64Array;
+		/** So many of them have seen their time come. */
+		length: number;
+	};
 	/** The rules and interventions for which it matters that time goes by. */
 	readonly in_time: DepSet.t;
 	/** By variable. */
@@ -49,6 +55,8 @@ export type t = {
 	 */
 	readonly rates: Uint8Array;
 	readonly interventions: Waiting.t;
+	/** By intervention: whether it waits for its alarm alone, or is over. */
+	readonly is_deaf: Uint8Array;
 	/** Groups of rules that share a pattern. */
 	readonly groups: Waiting.t;
 	/** By group: rules that wait for an instance of that, by their place in the group. */
@@ -69,17 +77,15 @@ export function create(
 		of_pattern,
 		of_token: dependencies.tokens_reverse_dependencies.map(encode),
 		of_variable: dependencies.algs_reverse_dependencies.map(encode),
-		always_outdated: encode(
-			DepSet.union(
-				dependencies.dependencies_in_time,
-				dependencies.dependencies_in_event,
-			),
-		),
+		always_outdated: by_time(model, dependencies),
 		in_time: Alg_dependencies.readers_in_time(dependencies),
 		variables,
 		rules: Waiting.create(model.rules.length),
 		rates: new Uint8Array(2 * model.rules.length).fill(1),
 		interventions: Waiting.create(model.interventions.length),
+		is_deaf: Uint8Array.from(model.interventions, ({ alarm }) =>
+			Number(alarm !== undefined),
+		),
 		groups: Waiting.create(groups.length),
 		put_off: groups.map(({ rules }) => Waiting.create(rules.length)),
 		to_pass_on: { items: new Int32Array(variables.length), length: 0 },
@@ -88,6 +94,46 @@ export function create(
 		Waiting.add(outdated.rules, id);
 	});
 	return outdated;
+}
+
+function by_time(
+	{ interventions }: Model.t,
+	{ dependencies_in_time, dependencies_in_event }: Alg_dependencies.t,
+): t["always_outdated"] {
+	const readers = DepSet.union(dependencies_in_time, dependencies_in_event)
+		.map((reader) => ({
+			reader,
+			time:
+				reader.kind === "MODIF"
+					? not_before(interventions[reader.id].condition)
+					: Number.NEGATIVE_INFINITY,
+		}))
+		.sort((a, b) => (a.time < b.time ? -1 : Number(a.time > b.time)));
+	return {
+		readers: encode(readers.map(({ reader }) => reader)),
+		not_before: Float64Array.from(readers, ({ time }) => time),
+		length: 0,
+	};
+}
+
+/** Up to this time the condition doesn't hold, whatever happens. */
+function not_before(condition: Loc.annoted<Primitives.bool_expr>): number {
+	const parts = [condition];
+	let time = Number.NEGATIVE_INFINITY;
+	// The loop also visits what is added on the way.
+	for (const [part] of parts)
+		if (part.kind === "Binary_bool" && part.op === "AND")
+			parts.push(part.left, part.right);
+		else if (
+			part.kind === "Compare" &&
+			part.op === "GREATER" &&
+			part.left[0].kind === "State" &&
+			part.left[0].op === "TIME_VAR" &&
+			part.right[0].kind === "Const" &&
+			Number(part.right[0].value.value) > time
+		)
+			time = Number(part.right[0].value.value);
+	return time;
 }
 
 /** The model files its rules under what their rates read, but not their distances. */
@@ -151,9 +197,14 @@ export function variable(outdated: t, id: number): void {
 	tell(outdated, outdated.of_variable[id], true);
 }
 
-/** The clock has moved. */
-export const progress = (outdated: t): void =>
-	tell(outdated, outdated.always_outdated, true);
+/** The clock has moved to this time, or there was an event. */
+export function progress(outdated: t, time: number): void {
+	const { always_outdated } = outdated;
+	const { readers, not_before } = always_outdated;
+	while (time > not_before[always_outdated.length]) always_outdated.length++;
+	for (let i = 0; i < always_outdated.length; i++)
+		note(outdated, readers[i], true);
+}
 
 function tell(outdated: t, readers: readers, changes_rates: boolean): void {
 	for (let i = 0; i < readers.length; i++)
@@ -169,7 +220,10 @@ export function note(
 	const id = reader >> 2;
 	switch (reader & 3) {
 		case rule:
-			if (changes_rates) outdated.rates.fill(1, 2 * id, 2 * id + 2);
+			if (changes_rates) {
+				outdated.rates[2 * id] = 1;
+				outdated.rates[2 * id + 1] = 1;
+			}
 			Waiting.add(outdated.rules, id);
 			break;
 		case alg:
@@ -179,7 +233,7 @@ export function note(
 			Waiting.add(outdated.groups, id);
 			break;
 		default:
-			Waiting.add(outdated.interventions, id);
+			if (outdated.is_deaf[id] === 0) Waiting.add(outdated.interventions, id);
 	}
 }
 

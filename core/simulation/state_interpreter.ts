@@ -225,7 +225,7 @@ export function one_event(run: t): boolean {
 	if (counter.next_time >= counter.next_point)
 		Plot_line.fill(graph, counter.next_time);
 	counter.time = counter.next_time;
-	Outdated.progress(outdated_elements);
+	Outdated.progress(outdated_elements, counter.time);
 	const slot = Random_groups.random(
 		graph.activities.activity_tree,
 		graph.random_state,
@@ -239,7 +239,7 @@ export function one_event(run: t): boolean {
 		);
 	}
 	Counter.one_event(counter, rule);
-	Outdated.progress(outdated_elements);
+	Outdated.progress(outdated_elements, counter.time);
 	if (counter.plot_period.kind === "DE") Plot_line.fill(graph, counter.time);
 	if (Recordings.is_idle(graph)) Activities.update_outdated_activities(graph);
 	else Recordings.update(graph, graph.model.rules[rule].syntactic_rule);
@@ -348,7 +348,7 @@ function pass_time(run: t, time: number): boolean {
 	const before = Activities.activity(graph);
 	Plot_line.fill(graph, time);
 	counter.time = time;
-	Outdated.progress(graph.outdated_elements);
+	Outdated.progress(graph.outdated_elements, time);
 	const is_over = look_between_events(run);
 	const after = Activities.activity(graph);
 	run.is_waiting = before > 0 && after > 0;
@@ -397,7 +397,7 @@ function perturbate_with_backtrack(run: t, alarm: alarm): boolean {
 	stopping_times.shift();
 	if (!Counter.one_time_correction_event(graph.counter, time))
 		return ends(run, "Time_limit");
-	Outdated.progress(graph.outdated_elements);
+	Outdated.progress(graph.outdated_elements, graph.counter.time);
 	hold_back(run);
 	const is_stopped = look_at(run, intervention);
 	settle(run);
@@ -424,9 +424,23 @@ function look_at_due(run: t): boolean {
 	const { interventions } = run.graph.outdated_elements;
 	for (const id of force_test_perturbations) Waiting.add(interventions, id);
 	force_test_perturbations.clear();
+	if (!is_any_due(run)) {
+		Waiting.clear(interventions);
+		return false;
+	}
 	const is_stopped = look_at_outdated(run);
 	settle(run);
 	return is_stopped;
+}
+
+/** Few events make a condition hold, and the others need no more than this. */
+function is_any_due({ graph }: t): boolean {
+	const { items, length } = graph.outdated_elements.interventions;
+	for (let i = 0; i < length; i++) {
+		const { condition } = graph.model.interventions[items[i]];
+		if (Graph_state.value_bool(graph, Loc.value(condition))) return true;
+	}
+	return false;
 }
 
 /** Looks at whatever is due because time has gone by. */
@@ -505,8 +519,8 @@ function perturbate(run: t, id: number, is_its_time: boolean): boolean {
 		graph,
 		Loc.value(intervention.repeat),
 	);
-	if (perturbations_alive[id] && !has_alarm)
-		run.force_test_perturbations.add(id);
+	if (!perturbations_alive[id]) graph.outdated_elements.is_deaf[id] = 1;
+	else if (!has_alarm) run.force_test_perturbations.add(id);
 	return is_stopped;
 }
 
@@ -556,7 +570,7 @@ function modify(
 ): boolean {
 	const { graph } = run;
 	Counter.one_time_correction_event(graph.counter, next_moment(run));
-	Outdated.progress(graph.outdated_elements);
+	Outdated.progress(graph.outdated_elements, graph.counter.time);
 	hold_back(run);
 	run.is_waiting = false;
 	run.end = undefined;
