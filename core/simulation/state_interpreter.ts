@@ -1,8 +1,7 @@
 /**
- * Runs a simulation event by event, and the interventions of its model: what is to
- * be done at certain times, or as soon as something holds.
+ * Runs a simulation event by event. Between two events the clock may stop for alarms, for
+ * whatever reads it, and for what the user does to the run.
  */
-import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Pp from "../dataStructures/pp.ts";
@@ -16,6 +15,7 @@ import * as Model from "../terms/model.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Activities from "./activities.ts";
 import * as Counter from "./counter.ts";
+import * as Due_interventions from "./due_interventions.ts";
 import * as Effects from "./effects.ts";
 import * as Graph_state from "./graph_state.ts";
 import * as Initial_state from "./initial_state.ts";
@@ -24,14 +24,6 @@ import * as Plot_line from "./plot_line.ts";
 import * as Recordings from "./recordings.ts";
 import * as Reports from "./reports.ts";
 import * as Rule_interpreter from "./rule_interpreter.ts";
-import * as Waiting from "./waiting.ts";
-
-/** The next time at which an intervention is looked at: a multiple of its period. */
-type alarm = {
-	readonly time: number;
-	readonly multiple: number;
-	readonly intervention: number;
-};
 
 /** Why a run has come to its end. */
 export type end =
@@ -46,22 +38,13 @@ export type end =
 export type t = {
 	readonly graph: Graph_state.t;
 	readonly settings: settings;
-	/** The earliest comes first. */
-	readonly stopping_times: alarm[];
+	readonly due: Due_interventions.t;
 	/** Up to this time nothing but events can happen. */
 	horizon: number;
 	/** Whether the user waits until a condition holds that reads the clock. */
 	is_awaited: boolean;
 	/** Whether the plot is still on its way to an event that has been drawn. */
 	is_waiting: boolean;
-	/** By intervention: whether it may still fire. */
-	readonly perturbations_alive: boolean[];
-	/** By intervention: whether it has yet to fire at the present moment. */
-	readonly perturbations_not_done_yet: boolean[];
-	/** To be looked at after the next event, whatever that changes. */
-	readonly force_test_perturbations: Set<number>;
-	/** By intervention: its text, once somebody has asked for it. */
-	readonly names: string[];
 	end: end | undefined;
 	/** When that was. The plot may have gone on for a little, and the clock with it. */
 	end_time: number | undefined;
@@ -79,36 +62,13 @@ export type settings = Pick<
 
 export function empty(graph: Graph_state.t, settings: settings): t {
 	const { counter, model } = graph;
-	const { interventions } = model;
-	const stopping_times: alarm[] = [];
-	interventions.forEach(({ alarm, condition, repeat }, intervention) => {
-		if (alarm !== undefined) {
-			const period = Number(alarm.value);
-			const multiple = 1 + Math.floor(counter.init_time / period);
-			const first = alarm_at(multiple, period, intervention);
-			// 0.3 / 0.1 is less than 3, and a run from there on would begin with an alarm.
-			const next = alarm_at(multiple + 1, period, intervention);
-			insert(first.time > counter.init_time ? first : next, stopping_times);
-			return;
-		}
-		for (const asked of [condition, repeat])
-			if (Alg_dependencies.has_time_equality(model, asked))
-				throw new ExceptionDefn.Malformed_Decl(
-					"The clock jumps from event to event: only an intervention with an alarm can wait for one point in time",
-					Loc.range_of(asked),
-				);
-	});
 	return {
 		graph,
 		settings,
-		stopping_times,
+		due: Due_interventions.create(model, counter.init_time),
 		horizon: counter.init_time,
 		is_awaited: false,
 		is_waiting: false,
-		perturbations_alive: interventions.map(() => true),
-		perturbations_not_done_yet: interventions.map(() => true),
-		force_test_perturbations: new Set(),
-		names: [],
 		end: undefined,
 		end_time: undefined,
 		standstill: { time: counter.time, events: counter.events },
@@ -118,7 +78,7 @@ export function empty(graph: Graph_state.t, settings: settings): t {
 const horizon = (run: t): number =>
 	Math.min(
 		run.graph.counter.max_time ?? Number.POSITIVE_INFINITY,
-		run.stopping_times.at(0)?.time ?? Number.POSITIVE_INFINITY,
+		Due_interventions.next_alarm(run.due),
 		end_of_step(run),
 	);
 
@@ -133,34 +93,13 @@ function end_of_step(run: t): number {
  * Whether something may happen just because time goes by. Where nothing else happens,
  * that is not up to rules without instances.
  */
-const waits_for_time = ({ graph, is_awaited, perturbations_alive }: t) =>
+const waits_for_time = ({ graph, is_awaited, due }: t): boolean =>
 	is_awaited ||
 	graph.outdated_elements.in_time.some(({ kind, id }) =>
 		kind === "RULE"
 			? Activities.activity(graph) > 0 || Activities.instances(graph, id) > 0
-			: perturbations_alive[id],
+			: due.perturbations_alive[id],
 	);
-
-/** 3 * 0.1 is more than 0.3, and would come after a run that ends there. */
-const alarm_at = (
-	multiple: number,
-	period: number,
-	intervention: number,
-): alarm => ({
-	time: Number((multiple * period).toPrecision(15)),
-	multiple,
-	intervention,
-});
-
-/** Alarms at one time go off in the order of their interventions. */
-function insert(alarm: alarm, alarms: alarm[]): void {
-	const place = alarms.findIndex(
-		({ time, intervention }) =>
-			time > alarm.time ||
-			(time === alarm.time && intervention > alarm.intervention),
-	);
-	alarms.splice(place === -1 ? alarms.length : place, 0, alarm);
-}
 
 // Starting
 
@@ -175,11 +114,7 @@ export async function initialize(
 ): Promise<void> {
 	const { graph } = run;
 	await Initial_state.fill(graph, initial_state, pause);
-	Waiting.clear(graph.outdated_elements.interventions);
-	const is_stopped = graph.model.interventions.some((_, id) =>
-		look_at(run, id),
-	);
-	settle(run);
+	const is_stopped = Due_interventions.begin(run.due, graph);
 	warn_of_endless_rules(graph);
 	Plot_line.begin(graph);
 	if (is_stopped) ends(run, "Intervention");
@@ -243,11 +178,7 @@ export function one_event(run: t): boolean {
 	if (counter.plot_period.kind === "DE") Plot_line.fill(graph, counter.time);
 	if (Recordings.is_idle(graph)) Activities.update_outdated_activities(graph);
 	else Recordings.update(graph, graph.model.rules[rule].syntactic_rule);
-	if (
-		(outdated_elements.interventions.length > 0 ||
-			run.force_test_perturbations.size > 0) &&
-		look_at_due(run)
-	)
+	if (Due_interventions.after_event(run.due, graph))
 		return ends(run, "Intervention");
 	return !Counter.check_events(counter) && ends(run, "Event_limit");
 }
@@ -307,15 +238,15 @@ function warn_of_standstill({ graph, standstill }: t): void {
  * of the run, or after a long time. Nothing if the event takes place all the same.
  */
 function reach_horizon(run: t): boolean | undefined {
-	const { graph, stopping_times } = run;
+	const { graph } = run;
 	const { counter } = graph;
 	const { next_time, max_time = Number.POSITIVE_INFINITY } = counter;
-	const [alarm] = stopping_times;
-	const next = Math.min(next_time, max_time, alarm?.time ?? next_time);
+	const alarm = Due_interventions.next_alarm(run.due);
+	const next = Math.min(next_time, max_time, alarm);
 	const time = end_of_step(run);
 	if (next > time && (next < Number.POSITIVE_INFINITY || waits_for_time(run)))
 		return pass_time(run, time);
-	if (alarm !== undefined && alarm.time <= next_time && alarm.time <= max_time)
+	if (next === alarm && alarm < Number.POSITIVE_INFINITY)
 		return perturbate_with_backtrack(run, alarm);
 	if (next_time <= max_time && next_time < Number.POSITIVE_INFINITY) {
 		run.horizon = horizon(run);
@@ -389,140 +320,22 @@ function null_cause(
 
 // Interventions
 
-/** An alarm goes off, with the mixture as the last event has left it. */
-function perturbate_with_backtrack(run: t, alarm: alarm): boolean {
-	const { graph, stopping_times } = run;
-	const { time, multiple, intervention } = alarm;
+/** An alarm goes off at this time, with the mixture as the last event has left it. */
+function perturbate_with_backtrack(run: t, time: number): boolean {
+	const { graph, due } = run;
 	Plot_line.fill(graph, time);
-	stopping_times.shift();
 	if (!Counter.one_time_correction_event(graph.counter, time))
 		return ends(run, "Time_limit");
-	Outdated.progress(graph.outdated_elements, graph.counter.time);
-	hold_back(run);
-	const is_stopped = look_at(run, intervention);
-	settle(run);
-	const period = graph.model.interventions[intervention].alarm;
-	if (period !== undefined && run.perturbations_alive[intervention])
-		insert(
-			alarm_at(multiple + 1, Number(period.value), intervention),
-			stopping_times,
-		);
+	Outdated.progress(graph.outdated_elements, time);
+	const is_stopped = Due_interventions.go_off(due, graph);
 	run.horizon = horizon(run);
 	return is_stopped && ends(run, "Intervention");
 }
 
-/**
- * Looks at an intervention whose time has come, and at those that its effects make
- * due. Answers whether one of them stops the run, as do the functions below.
- */
-const look_at = (run: t, intervention: number): boolean =>
-	perturbate(run, intervention, true) || look_at_outdated(run);
-
-/** Looks at whatever the latest event may have made due. */
-function look_at_due(run: t): boolean {
-	const { force_test_perturbations } = run;
-	const { interventions } = run.graph.outdated_elements;
-	for (const id of force_test_perturbations) Waiting.add(interventions, id);
-	force_test_perturbations.clear();
-	if (!is_any_due(run)) {
-		Waiting.clear(interventions);
-		return false;
-	}
-	const is_stopped = look_at_outdated(run);
-	settle(run);
-	return is_stopped;
-}
-
-/** Few events make a condition hold, and the others need no more than this. */
-function is_any_due({ graph }: t): boolean {
-	const { items, length } = graph.outdated_elements.interventions;
-	for (let i = 0; i < length; i++) {
-		const { condition } = graph.model.interventions[items[i]];
-		if (Graph_state.value_bool(graph, Loc.value(condition))) return true;
-	}
-	return false;
-}
-
 /** Looks at whatever is due because time has gone by. */
-function look_between_events(run: t): boolean {
-	hold_back(run);
-	const is_stopped = look_at_outdated(run);
-	settle(run);
-	return is_stopped && ends(run, "Intervention");
-}
-
-/**
- * That the clock has moved is no reason to fire again: what has fired since the latest
- * event waits for the next one, unless its condition has ceased to hold meanwhile.
- */
-function hold_back({ graph, force_test_perturbations }: t): void {
-	const { interventions } = graph.outdated_elements;
-	const due = interventions.items.slice(0, interventions.length);
-	Waiting.clear(interventions);
-	for (const id of due) {
-		const { condition } = graph.model.interventions[id];
-		if (
-			force_test_perturbations.has(id) &&
-			Graph_state.value_bool(graph, Loc.value(condition))
-		)
-			continue;
-		force_test_perturbations.delete(id);
-		Waiting.add(interventions, id);
-	}
-}
-
-function look_at_outdated(run: t): boolean {
-	const { interventions } = run.graph.outdated_elements;
-	while (interventions.length > 0) {
-		const due = interventions.items.slice(0, interventions.length).sort();
-		Waiting.clear(interventions);
-		for (const [i, id] of due.entries())
-			if (perturbate(run, id, false)) {
-				// A run that goes on after all still owes them a look.
-				for (const other of due.subarray(i + 1))
-					run.force_test_perturbations.add(other);
-				return true;
-			}
-	}
-	return false;
-}
-
-/** After all interventions of one moment. */
-function settle({ graph, perturbations_not_done_yet }: t): void {
-	perturbations_not_done_yet.fill(true);
-	Activities.update_outdated_activities(graph);
-}
-
-/** Applies the effects of the intervention if its condition holds. */
-function perturbate(run: t, id: number, is_its_time: boolean): boolean {
-	const { graph, perturbations_alive, perturbations_not_done_yet } = run;
-	const intervention = graph.model.interventions[id];
-	const has_alarm = intervention.alarm !== undefined;
-	if (
-		!perturbations_alive[id] ||
-		!perturbations_not_done_yet[id] ||
-		(has_alarm && !is_its_time) ||
-		!Graph_state.value_bool(graph, Loc.value(intervention.condition))
-	)
-		return false;
-	perturbations_not_done_yet[id] = false;
-	run.names[id] ??= Dezad_uzizovo.name_of_perturbation(
-		graph.model,
-		intervention,
-	);
-	if (Loc.value(intervention.repeat).kind === "False")
-		Effects.prepare(graph, intervention.effect);
-	const is_stopped = intervention.effect.some((effect) =>
-		Effects.do_modification(graph, effect, run.names[id]),
-	);
-	perturbations_alive[id] = Graph_state.value_bool(
-		graph,
-		Loc.value(intervention.repeat),
-	);
-	if (!perturbations_alive[id]) graph.outdated_elements.is_deaf[id] = 1;
-	else if (!has_alarm) run.force_test_perturbations.add(id);
-	return is_stopped;
-}
+const look_between_events = (run: t): boolean =>
+	Due_interventions.between_events(run.due, run.graph) &&
+	ends(run, "Intervention");
 
 /**
  * A time before anything else happens, at which an alarm finds another run with the
@@ -558,10 +371,7 @@ export function do_modifications(
 const copy = (run: t): t => ({
 	...run,
 	graph: Graph_state.copy(run.graph),
-	stopping_times: [...run.stopping_times],
-	perturbations_alive: [...run.perturbations_alive],
-	perturbations_not_done_yet: [...run.perturbations_not_done_yet],
-	force_test_perturbations: new Set(run.force_test_perturbations),
+	due: Due_interventions.copy(run.due),
 });
 
 function modify(
@@ -571,20 +381,19 @@ function modify(
 	const { graph } = run;
 	Counter.one_time_correction_event(graph.counter, next_moment(run));
 	Outdated.progress(graph.outdated_elements, graph.counter.time);
-	hold_back(run);
 	run.is_waiting = false;
 	run.end = undefined;
 	run.end_time = undefined;
-	Effects.prepare(graph, effects);
-	const is_stopped =
-		effects.some((effect) =>
+	const is_stopped = Due_interventions.between_events(run.due, graph, () => {
+		Effects.prepare(graph, effects);
+		return effects.some((effect) =>
 			Effects.do_modification(
 				graph,
 				effect,
 				Dezad_uzizovo.modification(graph.model, effect),
 			),
-		) || look_at_outdated(run);
-	settle(run);
+		);
+	});
 	run.horizon = horizon(run);
 	return is_stopped && ends(run, "Intervention");
 }
