@@ -25,6 +25,7 @@ const script_of_pages = (name: string): EnvironmentOptions => ({
 			input: { [name]: `gui/${name}.tsx` },
 			output: { entryFileNames: "[name].js", format: "iife" },
 		},
+		license: { fileName: `${name}_licences.txt` },
 	},
 });
 

@@ -194,14 +194,13 @@ export function make(here: string, stop: () => void): t {
 				fs.readFileSync(path(name), "utf8"),
 			),
 		read_chunks: function* (name) {
-			const file = asking(`${name} can't be read`, () =>
-				fs.openSync(path(name), "r"),
-			);
+			const reading = `${name} can't be read`;
+			const file = asking(reading, () => fs.openSync(path(name), "r"));
 			const decoder = new TextDecoder();
 			const bytes = new Uint8Array(chunk_length);
 			try {
 				for (;;) {
-					const length = fs.readSync(file, bytes, 0, bytes.length, null);
+					const length = asking(reading, () => fs.readSync(file, bytes));
 					if (length === 0) return;
 					yield decoder.decode(bytes.subarray(0, length), { stream: true });
 				}

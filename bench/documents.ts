@@ -26,10 +26,10 @@ const { model } = await measure("compiled", () =>
 	Eval.compile(
 		{},
 		LDuvov_compiler.compil_of_ast(
+			Cst.append_to_compil(Ast.empty_compil, statements),
 			() => {},
 			"V4",
 			[],
-			Cst.append_to_compil(Ast.empty_compil, statements),
 		),
 	),
 );

@@ -1,5 +1,5 @@
 /** The analyser as whoever sends it requests sees it. */
-import * as Public_data from "../core/api/public_data.ts";
+import * as Analyser_requests from "../core/api/analyser_requests.ts";
 import * as Json from "../core/dataStructures/json.ts";
 import * as Ast_json from "../core/grammar/ast_json.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
@@ -16,7 +16,7 @@ export function analysed(text: string, settings?: Settings.t): Export.t {
 }
 
 /** Answers what is asked about this model; an error is thrown. */
-export function analyser(text: string): Public_data.results {
+export function analyser(text: string): Analyser_requests.results {
 	compile(text);
 	const { ast } = Model_text.read([{ name: "model", text }]);
 	const state = Requests.create();
@@ -25,13 +25,15 @@ export function analyser(text: string): Public_data.results {
 		if (code === "ERROR") throw new Error(Json.to_string(data));
 		return Json.of_string(Json.to_string(data));
 	};
-	ask([Public_data.initialise, Ast_json.codec.to_json(ast)]);
-	const methods = Public_data.requests.map(({ method, tag, given, answer }) => {
-		const call = (...values: unknown[]) =>
-			answer.of_json(
-				ask([tag, ...given.map((form, i) => form.to_json(values[i]))]),
-			);
-		return [method, call];
-	});
+	ask([Analyser_requests.initialise, Ast_json.codec.to_json(ast)]);
+	const methods = Analyser_requests.requests.map(
+		({ method, tag, given, answer }) => {
+			const call = (...values: unknown[]) =>
+				answer.of_json(
+					ask([tag, ...given.map((form, i) => form.to_json(values[i]))]),
+				);
+			return [method, call];
+		},
+	);
 	return Object.fromEntries(methods);
 }

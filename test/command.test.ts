@@ -314,7 +314,7 @@ test("prints, species and flux maps go to the files that they name", async () =>
 			%mod: [E] = 0 do $SPECIES_OF K(s[_]) [true] > "bound"; $DIN "flux.dot" [true];
 			%mod: alarm 1 do $PRINTF ("at " . [T]) > "log"; $PRINT "here"; repeat [T] < 3`,
 	});
-	await simulate("model -d out");
+	await simulate("model -d out -seed 1");
 	expect(disk.get("out/log")).toBe("at 0.\nat 1.\nat 2.\nat 3.\n");
 	expect(screen.text.match(/^here$/gm)).toHaveLength(4);
 	expect(disk.get("out/bound")).toMatch(

@@ -24,10 +24,10 @@ export function compile(
 	if (errors.length > 0) throw errors[0];
 	const warnings: string[] = [];
 	const compiled = LDuvov_compiler.compil_of_ast(
+		Cst.append_to_compil(Ast.empty_compil, statements),
 		(_, message) => warnings.push(message),
 		syntax_version,
 		overwrites,
-		Cst.append_to_compil(Ast.empty_compil, statements),
 	);
 	Mistakes.refuse(compiled.mistakes);
 	return { ...compiled, warnings };

@@ -369,7 +369,8 @@ test("a rule is applied as often as there is something to apply it to", async ()
 	const forced = await run(`%agent: A(x)\n%init: 7 A()
 		%mod: alarm 1 do $APPLY 10 A(x[.]), A(x[.]) -> A(x[1]), A(x[1]);
 		%mod: alarm 2 do $DEL 10 A(x[_]);`);
-	expect(all(forced, "Warning")).toHaveLength(2);
+	const after = { message: expect.stringContaining("any more, after 3 times") };
+	expect(all(forced, "Warning")).toMatchObject([after, after]);
 	const { snapshot_agents } = Graph_state.snapshot(forced.graph, false);
 	expect(
 		snapshot_agents.map(([copies, species]) => [
@@ -386,9 +387,9 @@ test("an event that is refused does not take place", async () => {
 	);
 	const { graph, state } = run;
 	Rule_interpreter.set_events_to_block(
+		graph,
 		({ tests }, { syntactic_rule }) =>
 			tests.flat().length > 0 && syntactic_rule === 1,
-		graph,
 	);
 	go_on(run);
 	expect(state.end).toBe("Deadlock");

@@ -1,5 +1,6 @@
 /** Which rules make or end instances of what, and what lies around one of them. */
 import { expect, test } from "vitest";
+import type * as Analyser_requests from "../core/api/analyser_requests.ts";
 import * as Public_data from "../core/api/public_data.ts";
 import * as Json from "../core/dataStructures/json.ts";
 import * as JsonUtil from "../core/dataStructures/jsonUtil.ts";
@@ -42,7 +43,7 @@ function print(map: Public_data.influence_map): readonly string[] {
 }
 
 const whole_map = (
-	results: Public_data.results,
+	results: Analyser_requests.results,
 	accuracy: accuracy,
 ): Public_data.influence_map =>
 	JsonUtil.read_of_string(

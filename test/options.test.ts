@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import * as Common_args from "../core/cli/common_args.ts";
 import * as Rorid_args from "../core/cli/rorid_args.ts";
 import * as Run_cli_args from "../core/cli/run_cli_args.ts";
 import * as Superarg from "../core/cli/superarg.ts";
@@ -88,9 +89,10 @@ test.each([
 test("what an option of the simulator sets, its negated key takes back", () => {
 	const run = Run_cli_args.defaults();
 	const args = Rorid_args.defaults();
+	const { host } = terminal({});
 	const options = [
 		...Run_cli_args.options(run),
-		...Rorid_args.options(args),
+		...Rorid_args.options(host, Common_args.defaults(), args),
 	].filter(({ key, level }) => level !== "Hidden" && /^-\w/.test(key));
 	const words = { UNIT: "event", LEVEL: "max", MODE: "batch" };
 	const given = options.flatMap(({ key, kind }) => [
@@ -99,7 +101,6 @@ test("what an option of the simulator sets, its negated key takes back", () => {
 			(name) => words[name as keyof typeof words] ?? "3",
 		),
 	]);
-	const { host } = terminal({});
 	expect(Superarg.parse(host, "", options, given)).toEqual([]);
 	expect([run.batch, args.seed, args.sharing]).toEqual([
 		true,

@@ -1,5 +1,6 @@
 /** Which bonds the analyser finds to form chains without end. */
 import { expect, test } from "vitest";
+import type * as Analyser_requests from "../core/api/analyser_requests.ts";
 import type * as Public_data from "../core/api/public_data.ts";
 import * as Random_state from "../core/dataStructures/random_state.ts";
 import * as Model_text from "../core/grammar/model_text.ts";
@@ -7,7 +8,9 @@ import * as All_states from "./all_states.ts";
 import { analyser } from "./analyser.ts";
 
 /** Of the contact map, and of what may follow what. */
-const accuracies: readonly Parameters<Public_data.results["get_polymers"]>[] = [
+const accuracies: readonly Parameters<
+	Analyser_requests.results["get_polymers"]
+>[] = [
 	["low", "low"],
 	["low", "medium"],
 	["medium", "low"],

@@ -74,8 +74,8 @@ test("a trace that is cut off, or none, is refused", async () => {
 	const files = (text: string) => ({ read_chunks: () => [text] });
 	const fold = (text: string) => () =>
 		Trace_file.fold_trace_file(
-			"t.json",
 			files(text),
+			"t.json",
 			() => 0,
 			() => 0,
 		);

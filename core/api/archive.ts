@@ -2,14 +2,13 @@
 import type * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Tools from "../dataStructures/tools.ts";
+import * as Model_text from "../grammar/model_text.ts";
 import * as Data from "../simulation/data.ts";
 import * as Fluxmap from "../simulation/fluxmap.ts";
 import * as Duvov_facade from "./duvov_facade.ts";
 import * as Fakezip from "./fakezip.ts";
 import * as Long_plot from "./long_plot.ts";
 import * as Results from "./results.ts";
-
-const model_extension = ".duvov";
 
 /** Others go first after each piece of text; what the run adds meanwhile may be left out. */
 export async function of_run(
@@ -34,7 +33,7 @@ export async function of_run(
 	};
 
 	await add("log.txt", Results.text(log));
-	await add(`inputs${model_extension}`, [Duvov_facade.inputs(run)]);
+	await add(`inputs${Model_text.extension}`, [Duvov_facade.inputs(run)]);
 	if (plot.length > 0) await add("plot.csv", Long_plot.text(plot, "csv"));
 	for (const [name, text] of [...file_lines])
 		await add(name, Results.text(text));
@@ -43,7 +42,7 @@ export async function of_run(
 		await add(`${base}.json`, [json]);
 		const snapshot = JsonUtil.read_of_string(json, Data.snapshot_codec);
 		await add(
-			base + model_extension,
+			base + Model_text.extension,
 			written((sink) => Data.print_snapshot(snapshot, sink)),
 		);
 	}
@@ -56,7 +55,7 @@ export async function of_run(
 }
 
 const without_extension = (name: string): string =>
-	Tools.chop_suffix_or_extension(name, model_extension);
+	Tools.chop_suffix_or_extension(name, Model_text.extension);
 
 /** Models may name any file; in the archive it can't lead out of it. */
 const inside = (name: string): string =>

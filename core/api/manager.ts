@@ -9,9 +9,9 @@ import type * as Kfiles from "../grammar/kfiles.ts";
 import type * as Counter from "../simulation/counter.ts";
 import type * as Plot from "../simulation/plot.ts";
 import type * as Pattern from "../site_graphs/pattern.ts";
+import type * as Analyser_requests from "./analyser_requests.ts";
 import type * as Api_types_j from "./api_types_j.ts";
 import type * as Long_plot from "./long_plot.ts";
-import type * as Public_data from "./public_data.ts";
 import type * as Story_client from "./story_client.ts";
 
 /** A tool that is not there answers with an error, too; no promise is ever refused. */
@@ -101,9 +101,9 @@ export type simulator = {
 
 /** What the static analyser finds out about the latest model without mistakes. */
 export type analyser = {
-	readonly [method in keyof Public_data.results]: (
-		...given: Parameters<Public_data.results[method]>
-	) => answer<ReturnType<Public_data.results[method]>>;
+	readonly [method in keyof Analyser_requests.results]: (
+		...given: Parameters<Analyser_requests.results[method]>
+	) => answer<ReturnType<Analyser_requests.results[method]>>;
 };
 
 /** Why something has happened in a run. */

@@ -33,7 +33,7 @@ export const contact_map_accuracy_levels = ["low", "medium"] as const;
 export const influence_accuracy_levels = ["low", "medium", "high"] as const;
 export const polymer_accuracy_levels = ["low", "medium"] as const;
 
-const accuracy = JsonUtil.enumeration<accuracy_level>(
+export const accuracy = JsonUtil.enumeration<accuracy_level>(
 	exn_msg_cant_import_from_json("accuracy level"),
 	{ low: "low", medium: "medium", high: "high", full: "full" },
 );
@@ -46,7 +46,7 @@ export type contact_map = {
 	readonly map: User_graph.connected_component;
 };
 
-const contact_map: JsonUtil.codec<contact_map> = JsonUtil.refused_whole(
+export const contact_map: JsonUtil.codec<contact_map> = JsonUtil.refused_whole(
 	exn_msg_cant_import_from_json("contact map"),
 	titled(
 		"contact map",
@@ -100,7 +100,7 @@ const variable = record<variable>("variable", {
 	position,
 });
 
-const node: JsonUtil.codec<node> = {
+export const node: JsonUtil.codec<node> = {
 	to_json: (node) =>
 		Json.object([
 			node.kind === "rule"
@@ -117,7 +117,7 @@ const node: JsonUtil.codec<node> = {
 	},
 };
 
-const positions = items(Loc.annoted(node));
+export const positions = items(Loc.annoted(node));
 
 // What influences what
 
@@ -224,12 +224,12 @@ export const whole_influence_map = <half>(half: JsonUtil.codec<half>) =>
 		}>("influence map", { accuracy, map: influence_map(half) }),
 	);
 
-type nodes_of_influence_map = {
+export type nodes_of_influence_map = {
 	readonly accuracy: accuracy_level;
 	readonly map: Pick<influence_map, "nodes">;
 };
 
-const nodes_of_influence_map = titled(
+export const nodes_of_influence_map = titled(
 	"nodes of influence map",
 	record<nodes_of_influence_map>("nodes of influence map", {
 		accuracy,
@@ -239,7 +239,7 @@ const nodes_of_influence_map = titled(
 	}),
 );
 
-const local_influence_map: JsonUtil.codec<local_influence_map> =
+export const local_influence_map: JsonUtil.codec<local_influence_map> =
 	JsonUtil.refused_whole(
 		exn_msg_cant_import_from_json("influence map"),
 		titled(
@@ -268,7 +268,7 @@ export type polymers = {
 
 const end = record<end>("end of a bond", { agent: string, site_name: string });
 
-const polymers: JsonUtil.codec<polymers> = JsonUtil.refused_whole(
+export const polymers: JsonUtil.codec<polymers> = JsonUtil.refused_whole(
 	exn_msg_cant_import_from_json("scc contact maps"),
 	titled(
 		"scc contact maps",
@@ -297,9 +297,9 @@ export type separating_transition = readonly [
 	contexts: readonly (readonly [before: string, after: string])[],
 ];
 
-const dead_rules = titled("dead rules", items(rule));
+export const dead_rules = titled("dead rules", items(rule));
 
-const dead_agents = titled(
+export const dead_agents = titled(
 	"dead agents",
 	items(
 		record<agent_kind>("agent kind", {
@@ -310,7 +310,7 @@ const dead_agents = titled(
 	),
 );
 
-const separating_transitions = titled(
+export const separating_transitions = titled(
 	"separating transitions",
 	items(
 		JsonUtil.compact_pair(rule, items(JsonUtil.compact_pair(string, string))),
@@ -420,7 +420,7 @@ const site_graph = items(
 	}),
 );
 
-const lemmas_list = JsonUtil.refused_whole(
+export const lemmas_list = JsonUtil.refused_whole(
 	exn_msg_cant_import_from_json("refinement lemmas list"),
 	titled(
 		"refinement_lemmas",
@@ -481,129 +481,3 @@ function print_binding_state(state: binding_state): string {
 			return state.site + Marks.link.of + state.agent;
 	}
 }
-
-// Requests
-
-/** What can be asked of the analyser about a model. */
-export type results = {
-	/** Of low accuracy if nothing is said. */
-	readonly get_contact_map: (
-		accuracy: accuracy_level | undefined,
-	) => contact_map;
-	/** Of all rules, then of all variables. */
-	readonly get_pos_of_rules_and_vars: () => readonly Loc.annoted<node>[];
-	readonly get_dead_rules: () => readonly rule[];
-	readonly get_dead_agents: () => readonly agent_kind[];
-	readonly get_non_weakly_reversible_transitions: () => readonly separating_transition[];
-	readonly get_constraints_list: () => readonly lemmas[];
-	/** The whole map as JSON text: it may be large, and only goes into a file. */
-	readonly get_influence_map_raw: (
-		accuracy: accuracy_level | undefined,
-	) => string;
-	readonly get_all_nodes_of_influence_map: (
-		accuracy: accuracy_level | undefined,
-	) => nodes_of_influence_map;
-	/** The nodes within some steps along influences, against them, and in all. */
-	readonly get_local_influence_map: (
-		accuracy: accuracy_level | undefined,
-		fwd: number | undefined,
-		bwd: number | undefined,
-		total: number | undefined,
-		origin: short_node | undefined,
-	) => local_influence_map;
-	/** The first of all nodes. */
-	readonly get_default_node: () => node | undefined;
-	/** All nodes stand in a ring. */
-	readonly get_next_node: (node: short_node | undefined) => node | undefined;
-	readonly get_previous_node: (
-		node: short_node | undefined,
-	) => node | undefined;
-	readonly get_polymers: (
-		accuracy_cm: accuracy_level | undefined,
-		accuracy_scc: accuracy_level | undefined,
-	) => polymers;
-};
-
-type request<given extends readonly unknown[], answer> = {
-	readonly tag: string;
-	/** What follows the tag. Null stands for what is left out. */
-	readonly given: { readonly [i in keyof given]: JsonUtil.codec<given[i]> };
-	/** Whether the first one may also be missing in front of all others. */
-	readonly may_lack_first?: true;
-	readonly answer: JsonUtil.codec<answer>;
-};
-
-export const by_method: {
-	readonly [method in keyof results]: request<
-		Parameters<results[method]>,
-		ReturnType<results[method]>
-	>;
-} = {
-	get_contact_map: {
-		tag: "contact map",
-		given: [option(accuracy)],
-		answer: contact_map,
-	},
-	get_pos_of_rules_and_vars: {
-		tag: "node positions",
-		given: [],
-		answer: positions,
-	},
-	get_dead_rules: { tag: "dead rules", given: [], answer: dead_rules },
-	get_dead_agents: { tag: "dead agents", given: [], answer: dead_agents },
-	get_non_weakly_reversible_transitions: {
-		tag: "separating transitions",
-		given: [],
-		answer: separating_transitions,
-	},
-	get_constraints_list: { tag: "constraints", given: [], answer: lemmas_list },
-	get_influence_map_raw: {
-		tag: "influence map",
-		given: [option(accuracy)],
-		answer: JsonUtil.text,
-	},
-	get_all_nodes_of_influence_map: {
-		tag: "influence nodes",
-		given: [option(accuracy)],
-		answer: nodes_of_influence_map,
-	},
-	get_local_influence_map: {
-		tag: "local influence map",
-		given: [
-			option(accuracy),
-			option(int),
-			option(int),
-			option(int),
-			option(short_node),
-		],
-		may_lack_first: true,
-		answer: local_influence_map,
-	},
-	get_default_node: { tag: "default node", given: [], answer: option(node) },
-	get_next_node: {
-		tag: "next node",
-		given: [option(short_node)],
-		answer: option(node),
-	},
-	get_previous_node: {
-		tag: "previous node",
-		given: [option(short_node)],
-		answer: option(node),
-	},
-	get_polymers: {
-		tag: "polymers",
-		given: [option(accuracy), option(accuracy)],
-		answer: polymers,
-	},
-};
-
-/** For whoever treats them all alike. */
-export const requests = Object.entries(by_method).map(([method, request]) => ({
-	method,
-	...request,
-})) as unknown as readonly ({
-	readonly method: keyof results;
-} & request<readonly unknown[], unknown>)[];
-
-/** The request that says which model all others are about. It follows, as `Sent_model` has it. */
-export const initialise = "initialise";

@@ -5,9 +5,9 @@
 import * as Json from "../dataStructures/json.ts";
 import * as JsonUtil from "../dataStructures/jsonUtil.ts";
 import * as Result_util from "../dataStructures/result_util.ts";
+import * as Analyser_requests from "./analyser_requests.ts";
 import * as Mailbox from "./mailbox.ts";
 import type * as Manager from "./manager.ts";
-import * as Public_data from "./public_data.ts";
 
 /** Starts an analyser somewhere. */
 export type connect = (
@@ -106,18 +106,20 @@ export function client(connect: connect): t {
 					: Result_util.error(read(data, Result_util.messages_codec)),
 		);
 
-	const methods = Public_data.requests.map(({ method, tag, given, answer }) => {
-		const call = (...values: unknown[]) =>
-			ask([tag, ...given.map((form, i) => form.to_json(values[i]))], answer);
-		return [method, call] as const;
-	});
+	const methods = Analyser_requests.requests.map(
+		({ method, tag, given, answer }) => {
+			const call = (...values: unknown[]) =>
+				ask([tag, ...given.map((form, i) => form.to_json(values[i]))], answer);
+			return [method, call] as const;
+		},
+	);
 	return {
 		...(Object.fromEntries(methods) as unknown as Manager.analyser),
 		initialise: (model) => {
 			if (Mailbox.is_computing(mailbox)) end(overtaken);
 			if (mailbox.end !== undefined) start();
 			ask(
-				[Public_data.initialise, { kind: "written", text: model }],
+				[Analyser_requests.initialise, { kind: "written", text: model }],
 				JsonUtil.unit,
 			);
 		},

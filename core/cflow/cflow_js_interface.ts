@@ -51,7 +51,7 @@ export function on_message(
 			const observations = Pp.counted(run.observations.length, "observation");
 			say("success", `${stories} from ${observations}`);
 		} catch (error) {
-			if (is_wanted()) say("faillure", reason(error));
+			if (is_wanted()) say("faillure", Failure.reason(error));
 		}
 	};
 
@@ -98,11 +98,8 @@ export function on_message(
 				send_graph(JsonUtil.read(lexer, JsonUtil.int));
 			else throw new Failure.Failure(`Nobody can "${request}"`);
 		} catch (error) {
-			say("inprogress", reason(error));
+			say("inprogress", Failure.reason(error));
 		}
 		return undefined;
 	};
 }
-
-const reason = (error: unknown): string =>
-	error instanceof Error ? error.message : String(error);

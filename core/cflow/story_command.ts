@@ -1,5 +1,6 @@
 /** The story compressor as a command: `npm run stories -- trace.json`. */
 import type * as Story_json from "../api/story_json.ts";
+import * as Command from "../cli/command.ts";
 import * as Common_args from "../cli/common_args.ts";
 import * as Duvov_files from "../cli/duvov_files.ts";
 import type * as Rorid from "../cli/rorid.ts";
@@ -17,9 +18,6 @@ import * as Dag from "./dag.ts";
 import * as Duvov_instantiation from "./duvov_instantiation.ts";
 import * as Story_printing from "./story_printing.ts";
 
-const title =
-	"Tells what led to the observations of a run: npm run stories -- TRACE [OPTION...]";
-
 type args = Configuration.story_compression & {
 	format: Configuration.story_format;
 	/** The first part of the names of all files. */
@@ -33,9 +31,13 @@ const formats = new Map<string, Configuration.story_format>([
 	["json", "json"],
 ]);
 
-const options = (args: args): readonly Superarg.option[] =>
-	(
+const options = (
+	common: Common_args.t,
+	args: args,
+): readonly Superarg.option[] =>
+	Superarg.table(
 		[
+			Common_args.output,
 			[
 				"--causal",
 				Values.flag(Values.member(args, "none")),
@@ -71,19 +73,15 @@ const options = (args: args): readonly Superarg.option[] =>
 				Values.text("DIRECTORY", Values.member(args, "directory")),
 				"Where all files go",
 			],
-		] as const
-	).map(([key, kind, help]) => ({
-		key,
-		kind,
-		help,
-		categories: [Common_args.output],
-		level: "Normal",
-	}));
+		],
+		[Common_args.debug_mode, Common_args.show_backtrace(common)],
+	);
 
 /** Does what the words of the command line say. */
-export async function command(
-	terminal: Run.terminal,
+export function command(
+	host: Run.terminal,
 	words: readonly string[],
+	kept_by_npm: readonly string[] = [],
 ): Promise<void> {
 	const args: args = {
 		none: false,
@@ -93,26 +91,28 @@ export async function command(
 		file: "stories",
 		directory: undefined,
 	};
-	try {
-		const traces = Superarg.parse(terminal, title, options(args), words);
-		const unknown = traces.find((word) => word.startsWith("-"));
-		if (unknown !== undefined || traces.length !== 1)
-			throw new Failure.Failure(
-				unknown === undefined
-					? "One trace is needed. The simulator writes it with -trace FILE"
-					: `There is no option ${unknown}. --help shows those that there are`,
-			);
-		const files = Duvov_files.create(terminal, traces);
-		files.story_file = args.file;
-		if (args.directory !== undefined)
-			Duvov_files.set_dir(files, args.directory);
-		await tell(terminal, files, traces[0], args.format, args);
-	} catch (error) {
-		if (error instanceof Failure.Exit) throw error;
-		const message = error instanceof Error ? error.message : String(error);
-		terminal.print_error(`${message}\n`);
-		throw new Failure.Exit(2);
-	}
+	return Command.run(
+		host,
+		{
+			title:
+				"Tells what led to the observations of a run: npm run stories -- TRACE [OPTION...]",
+			example: "npm run stories -- TRACE -format dot",
+			options: (_, common) => options(common, args),
+			act: async (terminal, traces) => {
+				if (traces.length !== 1)
+					throw new Failure.Failure(
+						"One trace is needed. The simulator writes it with -trace FILE",
+					);
+				const files = Duvov_files.create(terminal, traces);
+				files.story_file = args.file;
+				if (args.directory !== undefined)
+					Duvov_files.set_dir(files, args.directory);
+				await tell(terminal, files, traces[0], args.format, args);
+			},
+		},
+		words,
+		kept_by_npm,
+	);
 }
 
 /** For models that ask for stories themselves. */

@@ -22,7 +22,7 @@ import * as Pattern_pre_env from "../site_graphs/pattern_pre_env.ts";
 import * as Configuration from "../terms/configuration.ts";
 import * as Model from "../terms/model.ts";
 import * as Model_file from "./model_file.ts";
-import * as Rorid_args from "./rorid_args.ts";
+import type * as Rorid_args from "./rorid_args.ts";
 import type * as Run_cli_args from "./run_cli_args.ts";
 import * as Sim_package from "./sim_package.ts";
 
@@ -47,8 +47,7 @@ export type compilation_result = Configuration.parsed & {
 export const get_compilation = async (
 	context: context,
 	run: Run_cli_args.t,
-	args: Rorid_args.t = Rorid_args.defaults(),
-	compile_mode_on = false,
+	args: Rorid_args.t,
 ): Promise<compilation_result> =>
 	args.package_to_load
 		? get_compilation_from_package(context, run, args, args.package_to_load)
@@ -57,7 +56,6 @@ export const get_compilation = async (
 				run,
 				get_preprocessed_ast_from_cli_args(context, run, args),
 				args,
-				compile_mode_on,
 			);
 
 // Model files
@@ -161,7 +159,6 @@ async function get_compilation_from_preprocessed_ast(
 	run: Run_cli_args.t,
 	{ named, initial_mixture }: preprocessed_ast,
 	args: Rorid_args.t,
-	compile_mode_on: boolean,
 ): Promise<compilation_result> {
 	const { configurations, updated_variables, legend } = named;
 	const { conf } = Configuration.parse(configurations);
@@ -174,7 +171,7 @@ async function get_compilation_from_preprocessed_ast(
 		{
 			outputs: context.outputs,
 			sharing: args.sharing,
-			compile_mode_on,
+			compile_mode_on: args.show_rules,
 			start_time: start,
 			overwrite_init: initial_mixture?.overwrite_init,
 			rescale_init: args.rescale,

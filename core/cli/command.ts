@@ -21,7 +21,6 @@ export type t = {
 	readonly act: (
 		terminal: Run.terminal,
 		files: readonly string[],
-		common: Common_args.t,
 	) => Promise<void>;
 };
 
@@ -56,7 +55,7 @@ export async function run(
 			throw new Failure.Failure(
 				`There is no option ${unknown}. --help shows those that there are`,
 			);
-		await act(terminal, files, common);
+		await act(terminal, files);
 	} catch (error) {
 		if (error instanceof Failure.Exit) throw error;
 		const mistakes = ExceptionDefn.all_of(error);
@@ -72,7 +71,7 @@ export async function run(
 function explanation(host: Host.t, error: unknown): string {
 	if (ExceptionDefn.is_in_text(error) && !Loc.is_dummy(error.range))
 		return `\n${Model_file.print_error_in_file(host, error)}`;
-	const message = error instanceof Error ? error.message : String(error);
+	const message = Failure.reason(error);
 	return ExceptionDefn.is_in_text(error) || error instanceof Failure.Failure
 		? `${message}\n`
 		: `The program itself is at fault: ${message}\n--backtrace shows where.\n`;

@@ -22,10 +22,7 @@ export type t = {
 };
 
 /** The files that have been `read` are left as they are. */
-export const create = (
-	host: Host.with_files,
-	read: readonly string[] = [],
-): t => ({
+export const create = (host: Host.with_files, read: readonly string[]): t => ({
 	host,
 	output_directory: "",
 	overwrite_permission: false,
@@ -34,9 +31,6 @@ export const create = (
 	numbers: new Map(),
 	failures: [],
 });
-
-/** The ending of model files. */
-export const model_extension = ".duvov";
 
 // Names
 
@@ -161,14 +155,13 @@ function take_named<T>(
 function take_fresh<T>(
 	files: t,
 	name: string,
-	parts: readonly string[],
-	facultative: string,
 	extension: string,
 	use: (file: string, may_overwrite: boolean) => T | undefined,
+	facultative = "",
 ): T {
 	const base = Tools.chop_suffix_or_extension(path(files, name), extension);
 	const names = Tools.possible_names(
-		[base, ...parts].join("_") + extension,
+		base + extension,
 		facultative,
 		extension,
 		files.numbers,
@@ -185,18 +178,8 @@ export const open_out_file = (files: t, name: string): Host.channel =>
 export const open_out_fresh = (
 	files: t,
 	name: string,
-	parts: readonly string[],
-	facultative: string,
 	extension: string,
-): Host.channel =>
-	take_fresh(
-		files,
-		name,
-		parts,
-		facultative,
-		extension,
-		files.host.create_file,
-	);
+): Host.channel => take_fresh(files, name, extension, files.host.create_file);
 
 // Documents
 
@@ -219,12 +202,11 @@ export const reserve = (files: t, name: string): string =>
 export const write_out_fresh = (
 	files: t,
 	name: string,
-	parts: readonly string[],
-	facultative: string,
 	extension: string,
 	print: print,
+	facultative?: string,
 ): string =>
-	take_fresh(files, name, parts, facultative, extension, write(files, print));
+	take_fresh(files, name, extension, write(files, print), facultative);
 
 /** Writes a document once more, in the place of what this run has written before. */
 export function write_again(files: t, file: string, print: print): void {
@@ -244,7 +226,7 @@ export function attempt({ host, failures }: t, act: () => void): boolean {
 		return true;
 	} catch (error) {
 		failures.push(error);
-		const message = error instanceof Error ? error.message : String(error);
+		const message = Failure.reason(error);
 		host.print_error(Model_file.print_warning(host, undefined, message));
 		return false;
 	}
@@ -269,14 +251,17 @@ export function apart(files: t, { write, flush, close }: Host.channel): output {
 // Files of the story compressor
 
 /** Answers the name of the file. */
-export const write_story_file = (
+export function write_story_file(
 	files: t,
 	parts: readonly string[],
 	extension: string,
 	print: print,
-): string =>
-	write_out_fresh(files, files.story_file, parts, "", extension, print);
+): string {
+	const base = Tools.chop_suffix_or_extension(files.story_file, extension);
+	const name = [base, ...parts].join("_") + extension;
+	return write_out_fresh(files, name, extension, print);
+}
 
 /** For what the story compressor tells about its own work. */
 export const open_profiling_file = (files: t): Host.channel =>
-	open_out_fresh(files, "profiling", [], "", ".txt");
+	open_out_fresh(files, "profiling", ".txt");

@@ -10,6 +10,7 @@ import * as Random_state from "../dataStructures/random_state.ts";
 import * as Tools from "../dataStructures/tools.ts";
 import * as Flux_page from "../drawing/flux_page.ts";
 import * as Pp_svg from "../drawing/pp_svg.ts";
+import * as Model_text from "../grammar/model_text.ts";
 import type * as Counter from "../simulation/counter.ts";
 import * as Data from "../simulation/data.ts";
 import * as Fluxmap from "../simulation/fluxmap.ts";
@@ -135,7 +136,6 @@ function begin_inputs(
 	name: string,
 	text: string,
 ): inputs {
-	const { model_extension } = Duvov_files;
 	const print = (sink: Json.sink): void => sink(text);
 	try {
 		return {
@@ -143,9 +143,7 @@ function begin_inputs(
 			place: Duvov_files.write_out_fresh(
 				files,
 				name,
-				[],
-				"",
-				model_extension,
+				Model_text.extension,
 				print,
 			),
 		};
@@ -264,8 +262,6 @@ function get_desc(
 		const opened = Duvov_files.open_out_fresh(
 			files,
 			name,
-			[],
-			"",
 			Tools.extension(name),
 		);
 		channel = Duvov_files.apart(files, opened);
@@ -343,7 +339,7 @@ type forms<T> = readonly (readonly [
 ])[];
 
 const snapshot_forms: forms<Data.snapshot> = [
-	[Duvov_files.model_extension, Data.print_snapshot],
+	[Model_text.extension, Data.print_snapshot],
 	[".dot", Data.print_dot_snapshot],
 	[".json", (value, sink) => JsonUtil.write(value, Data.snapshot_codec, sink)],
 ];
@@ -371,10 +367,9 @@ function write_document<T>(
 		Duvov_files.write_out_fresh(
 			files,
 			Duvov_files.with_extension(name, extension),
-			[],
-			facultative,
 			extension,
 			(sink) => write(value, sink, uuid),
+			facultative,
 		);
 	});
 }

@@ -9,7 +9,6 @@ import type * as Configuration from "../terms/configuration.ts";
 import * as Dezad_uzizovo from "../terms/dezad_uzizovo.ts";
 import * as Cli_init from "./cli_init.ts";
 import * as Command from "./command.ts";
-import * as Common_args from "./common_args.ts";
 import * as Duvov_files from "./duvov_files.ts";
 import * as Model_file from "./model_file.ts";
 import * as Named_files from "./named_files.ts";
@@ -42,16 +41,15 @@ export function command(
 			example: "npm run simulate -- MODEL -l 100",
 			options: (terminal, common) => [
 				...Run_cli_args.options(run),
-				...Rorid_args.options(args),
-				...Common_args.options(terminal, common),
+				...Rorid_args.options(terminal, common, args),
 			],
-			act: async (terminal, model_files, common) => {
+			act: async (terminal, model_files) => {
 				run.model_files = model_files;
 				if (model_files.length === 0 && !args.package_to_load)
 					throw new Failure.Failure(
 						"There is no model to run. --help shows how to name one",
 					);
-				await simulate(terminal, run, args, common, tell_stories);
+				await simulate(terminal, run, args, tell_stories);
 			},
 		},
 		words,
@@ -63,19 +61,17 @@ async function simulate(
 	terminal: Run.terminal,
 	run: Run_cli_args.t,
 	args: Rorid_args.t,
-	{ debug_mode }: Common_args.t,
 	tell_stories: tell_stories,
 ): Promise<void> {
 	const compilation = await Cli_init.get_compilation(
 		{ host: terminal, outputs: compiler_outputs(terminal, args) },
 		run,
 		args,
-		args.show_rules,
 	);
 	const { conf, env, counter, sim_package } = compilation;
 	if (args.show_rules)
 		for (const rule of env.rules) {
-			const text = Dezad_uzizovo.elementary_rule(env, rule, debug_mode);
+			const text = Dezad_uzizovo.elementary_rule(env, rule, args.debug_mode);
 			terminal.print(`${text}\n`);
 		}
 
@@ -124,7 +120,7 @@ async function simulate(
 		inputs_file: inputs_file(files, args, plot_file),
 		interactive: run.interactive,
 		sharing: args.sharing,
-		debug_mode,
+		debug_mode: args.debug_mode,
 	});
 	if (has_stories && trace_file !== undefined) {
 		const trace = Duvov_files.path(files, trace_file);

@@ -1,7 +1,7 @@
 /** What is run, for how long, and where the plot goes. */
 import type * as Ast from "../grammar/ast.ts";
 import * as Common_args from "./common_args.ts";
-import type * as Superarg from "./superarg.ts";
+import * as Superarg from "./superarg.ts";
 import * as Values from "./values.ts";
 
 export type t = {
@@ -42,66 +42,63 @@ const modes = new Map([
 const syntax_version_of = (text: string): Ast.syntax_version =>
 	["3", "V3", "v3"].includes(text) ? "V3" : "V4";
 
-export const options = (args: t): readonly Superarg.option[] => [
-	{
-		key: "-l",
-		kind: Values.float("LIMIT", Values.member(args, "limit")),
-		help: "When the run ends; without it, when nothing can happen any more",
-		categories: [Common_args.integration_settings],
-		level: "Normal",
-	},
-	{
-		key: "-p",
-		kind: Values.positive("PERIOD", Values.member(args, "plot_period")),
-		help: "From one point of the plot to the next",
-		categories: [Common_args.integration_settings],
-		level: "Normal",
-	},
-	{
-		key: "-i",
-		kind: Values.float("START", Values.member(args, "initial_value")),
-		help: "Where the clock begins",
-		categories: [Common_args.integration_settings],
-		level: "Normal",
-	},
-	{
-		key: "-o",
-		kind: Values.text("FILE", Values.member(args, "plot_file")),
-		help: "The plot, as .csv, .tsv or .svg (data.csv)",
-		categories: [Common_args.output],
-		level: "Normal",
-	},
-	{
-		key: "-d",
-		kind: Values.text("DIRECTORY", Values.member(args, "output_directory")),
-		help: "Where all files go",
-		categories: [Common_args.output],
-		level: "Normal",
-	},
-	{
-		key: "-mode",
-		kind: Values.choice(
-			"MODE",
-			{
-				set: (mode) => Object.assign(args, mode),
-				unset: () => Object.assign(args, no_mode),
-			},
-			modes,
-			"Unrecognized mode (batch or interactive): ",
-		),
-		help: "batch: ask nothing and overwrite files; interactive: wait for commands",
-		categories: [Common_args.output],
-		level: "Normal",
-	},
-	{
-		key: "-syntax",
-		kind: Values.value(
-			"VERSION",
-			Values.member(args, "syntax_version"),
-			syntax_version_of,
-		),
-		help: "3 for models in the older syntax (4)",
-		categories: [Common_args.data_set],
-		level: "Expert",
-	},
-];
+export const options = (args: t): readonly Superarg.option[] =>
+	Superarg.table(
+		[
+			Common_args.data_set,
+			[
+				"-syntax",
+				Values.value(
+					"VERSION",
+					Values.member(args, "syntax_version"),
+					syntax_version_of,
+				),
+				"3 for models in the older syntax (4)",
+				"Expert",
+			],
+		],
+		[
+			Common_args.output,
+			[
+				"-o",
+				Values.text("FILE", Values.member(args, "plot_file")),
+				"The plot, as .csv, .tsv or .svg (data.csv)",
+			],
+			[
+				"-d",
+				Values.text("DIRECTORY", Values.member(args, "output_directory")),
+				"Where all files go",
+			],
+			[
+				"-mode",
+				Values.choice(
+					"MODE",
+					{
+						set: (mode) => Object.assign(args, mode),
+						unset: () => Object.assign(args, no_mode),
+					},
+					modes,
+					"Unrecognized mode (batch or interactive): ",
+				),
+				"batch: ask nothing and overwrite files; interactive: wait for commands",
+			],
+		],
+		[
+			Common_args.integration_settings,
+			[
+				"-l",
+				Values.float("LIMIT", Values.member(args, "limit")),
+				"When the run ends; without it, when nothing can happen any more",
+			],
+			[
+				"-p",
+				Values.positive("PERIOD", Values.member(args, "plot_period")),
+				"From one point of the plot to the next",
+			],
+			[
+				"-i",
+				Values.float("START", Values.member(args, "initial_value")),
+				"Where the clock begins",
+			],
+		],
+	);

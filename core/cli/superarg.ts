@@ -52,6 +52,28 @@ export type option = {
 	readonly level: level;
 };
 
+/** An option in the table of its category. Without a level it is for everybody. */
+export type row = readonly [
+	key: string,
+	kind: kind,
+	help: string,
+	level?: level,
+];
+
+/** The options of a tool, by category. */
+export const table = (
+	...categories: readonly (readonly [category, ...row[]])[]
+): readonly option[] =>
+	categories.flatMap(([category, ...rows]) =>
+		rows.map(([key, kind, help, level = "Normal"]) => ({
+			key,
+			kind,
+			help,
+			categories: [category],
+			level,
+		})),
+	);
+
 /** `--no-expert` takes back `--expert`, and `-no-log` takes back `-log`. */
 export function nokey(key: string): string {
 	if (key.length > 2 && key.startsWith("--")) return `--no-${key.slice(2)}`;

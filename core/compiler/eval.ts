@@ -44,8 +44,7 @@ export type compiled = {
 	readonly initial_state: Model.initial_state;
 };
 
-/** Others wait for so many: some tens of milliseconds. */
-const rules_at_once = 200;
+type context = Compiled_rules.context & { readonly mistakes: Mistakes.t };
 
 export async function compile(
 	{
@@ -61,7 +60,8 @@ export async function compile(
 ): Promise<compiled> {
 	const log = (text: string) => outputs({ kind: "Log", text });
 	const { contact_map, signatures, counters_info } = scope;
-	const context: Compiled_rules.context = {
+	const context: context = {
+		mistakes,
 		contact_map,
 		pre_env: Pattern_pre_env.empty(signatures, counters_info),
 		warn: Scope.once(Scope.reported(outputs)),
@@ -69,18 +69,7 @@ export async function compile(
 	};
 
 	log("Compiling the variables");
-	const algs = NamedDecls.create(
-		model.variables.map(([name, definition], id) => [
-			name,
-			Mistakes.attempt<Loc.annoted<Primitives.alg_expr>>(
-				mistakes,
-				definition,
-				() =>
-					Compiled_rules.compile_alg(context, definition, { kind: "ALG", id }),
-				Alg_expr.int(0),
-			),
-		]),
-	);
+	const algs = compile_variables(context, model.variables);
 	const dependencies = Alg_dependencies.setup_alg_vars_rev_dep(
 		tokens,
 		algs.decls,
@@ -88,54 +77,14 @@ export async function compile(
 	await pause();
 
 	log("Compiling the rules");
-	const rules: Primitives.elementary_rule[] = [];
-	const compile_rule = (rule: LDuvov.rule, number: number): void => {
-		for (const one of Compiled_rules.rules_of_ast(
-			context,
-			number,
-			rule,
-			rules.length,
-		)) {
-			const reader: Operator.rev_dep = { kind: "RULE", id: rules.length };
-			if (one.unary_rate !== undefined)
-				Alg_dependencies.add_dep(dependencies, reader, one.unary_rate.rate);
-			Alg_dependencies.add_dep(dependencies, reader, one.rate);
-			rules.push(one);
-		}
-	};
-	for (let done = 0; done < model.rules.length; done += rules_at_once) {
-		const next = model.rules.slice(done, done + rules_at_once);
-		Mistakes.each(mistakes, next, ({ rule: [rule] }, i) =>
-			compile_rule(rule, done + i + 1),
-		);
-		await pause();
-	}
+	const rules = await compile_rules(context, dependencies, model.rules, pause);
 
 	log("Compiling the interventions");
-	const tracked = Compiled_interventions.find_labelled(model.rules, (label) => {
-		const id = algs.finder.get(label);
-		const definition = id === undefined ? id : model.variables[id][1][0];
-		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
-	});
-	const interventions = Mistakes.each(
-		mistakes,
-		model.perturbations,
-		(one, id) => {
-			const compiled = Compiled_interventions.compile(
-				context,
-				start_time,
-				tracked,
-				id,
-				one,
-			);
-			if (compiled.alarm === undefined)
-				Alg_dependencies.add_dep(
-					dependencies,
-					{ kind: "MODIF", id },
-					compiled.condition,
-				);
-			return compiled;
-		},
+	const interventions = compile_interventions(
+		context,
+		dependencies,
+		model,
+		start_time,
 	);
 	await pause();
 
@@ -145,13 +94,11 @@ export async function compile(
 			Compiled_rules.compile_alg(context, expr),
 		),
 	];
-	const compiled_inits = (init: readonly LDuvov_compiler.init_statement[]) =>
-		compile_inits({ ...context, mistakes }, algs, init);
-	const own_state = compiled_inits(model.init);
+	const own_state = compile_inits(context, algs, model.init);
 	const initial_state =
 		overwrite_init === undefined
 			? own_state
-			: replaced(own_state, compiled_inits(overwrite_init));
+			: replaced(own_state, compile_inits(context, algs, overwrite_init));
 	Mistakes.refuse(mistakes, model.filenames);
 	// A plot always has something that moves on.
 	if (
@@ -196,13 +143,93 @@ export async function compile(
 	};
 }
 
+const compile_variables = (
+	context: context,
+	variables: LDuvov_compiler.model["variables"],
+): Model.t["algs"] =>
+	NamedDecls.create(
+		variables.map(([name, definition], id) => [
+			name,
+			Mistakes.attempt<Loc.annoted<Primitives.alg_expr>>(
+				context.mistakes,
+				definition,
+				() =>
+					Compiled_rules.compile_alg(context, definition, { kind: "ALG", id }),
+				Alg_expr.int(0),
+			),
+		]),
+	);
+
+/** Others wait for so many: some tens of milliseconds. */
+const rules_at_once = 200;
+
+/** Notes in `dependencies` what their rates read, as do the interventions below. */
+async function compile_rules(
+	context: context,
+	dependencies: Alg_dependencies.growing,
+	written: LDuvov_compiler.model["rules"],
+	pause: () => Promise<void>,
+): Promise<readonly Primitives.elementary_rule[]> {
+	const rules: Primitives.elementary_rule[] = [];
+	const compile_rule = (rule: LDuvov.rule, number: number): void => {
+		for (const one of Compiled_rules.rules_of_ast(
+			context,
+			number,
+			rule,
+			rules.length,
+		)) {
+			const reader: Operator.rev_dep = { kind: "RULE", id: rules.length };
+			if (one.unary_rate !== undefined)
+				Alg_dependencies.add_dep(dependencies, reader, one.unary_rate.rate);
+			Alg_dependencies.add_dep(dependencies, reader, one.rate);
+			rules.push(one);
+		}
+	};
+	for (let done = 0; done < written.length; done += rules_at_once) {
+		const next = written.slice(done, done + rules_at_once);
+		Mistakes.each(context.mistakes, next, ({ rule: [rule] }, i) =>
+			compile_rule(rule, done + i + 1),
+		);
+		await pause();
+	}
+	return rules;
+}
+
+function compile_interventions(
+	context: context,
+	dependencies: Alg_dependencies.growing,
+	{ rules, variables, perturbations }: LDuvov_compiler.model,
+	start_time: number,
+): Model.t["interventions"] {
+	const counted = new Map(
+		variables.map(([[name], [definition]]) => [name, definition]),
+	);
+	const tracked = Compiled_interventions.find_labelled(rules, (label) => {
+		const definition = counted.get(label);
+		return definition?.kind === "Pattern_count" ? [definition.mix] : [];
+	});
+	return Mistakes.each(context.mistakes, perturbations, (one, id) => {
+		const compiled = Compiled_interventions.compile(
+			context,
+			start_time,
+			tracked,
+			id,
+			one,
+		);
+		if (compiled.alarm === undefined)
+			Alg_dependencies.add_dep(
+				dependencies,
+				{ kind: "MODIF", id },
+				compiled.condition,
+			);
+		return compiled;
+	});
+}
+
 // Initial states
 
 export function compile_inits(
-	{
-		mistakes,
-		...known
-	}: Compiled_rules.context & { readonly mistakes: Mistakes.t },
+	{ mistakes, ...known }: context,
 	algs: Model.t["algs"],
 	init: readonly LDuvov_compiler.init_statement[],
 ): Model.initial_state {

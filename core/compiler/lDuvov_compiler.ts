@@ -74,10 +74,10 @@ export type overwrites = readonly (readonly [name: string, value: Nbr.t])[];
 // Whole models
 
 export function compil_of_ast(
+	compil: Ast.parsing_compil,
 	warn: Scope.warning,
 	syntax_version: Ast.syntax_version,
 	overwrites: overwrites,
-	compil: Ast.parsing_compil,
 ): compiled {
 	const mistakes = Mistakes.none();
 	const reading = { warn: Scope.once(warn), syntax_version };

@@ -23,10 +23,10 @@ export function of_ast(
 	overwrites: LDuvov_compiler.overwrites = [],
 ): t {
 	const compiled = LDuvov_compiler.compil_of_ast(
+		ast,
 		warn,
 		syntax_version,
 		overwrites,
-		ast,
 	);
 	return {
 		...compiled,

@@ -30,7 +30,7 @@ type context = {
 export const annotate_edit_mixture = (
 	scope: Scope.t,
 	mixture: Ast.mixture,
-	warns_of_swaps = false,
+	warns_of_swaps: boolean,
 ): Counters_compiler.agents =>
 	read_mixture(
 		{

@@ -37,8 +37,8 @@ export function add(set: t, element: Operator.rev_dep): t {
 
 /** Adds to a set that is still growing, at its end if elements come in their order. */
 export function insert(
-	element: Operator.rev_dep,
 	set: Operator.rev_dep[],
+	element: Operator.rev_dep,
 ): void {
 	const at = place(set, element);
 	if (!is_at(set, at, element)) set.splice(at, 0, element);

@@ -27,6 +27,10 @@ export function assert(holds: boolean, what: string): asserts holds {
 	if (!holds) throw new Assertion_failure(what);
 }
 
+/** What went wrong, whatever was thrown. */
+export const reason = (error: unknown): string =>
+	error instanceof Error ? error.message : String(error);
+
 /** The element of an array, where reading outside it has to fail. */
 export function element<T>(
 	array: ArrayLike<T>,

@@ -448,15 +448,6 @@ export function variant<T extends { readonly kind: string }>(
 	};
 }
 
-/** The same form, but a tag without any fields stands there as a bare text. */
-export const with_bare_tags = <T>(codec: codec<T>): codec<T> => ({
-	to_json: (value) => {
-		const json = codec.to_json(value);
-		return Json.is_list(json) && json.length === 1 ? json[0] : json;
-	},
-	of_json: (json) => codec.of_json(typeof json === "string" ? [json] : json),
-});
-
 // Whole texts
 
 /** Appends the text of a value to a document that is being written. */

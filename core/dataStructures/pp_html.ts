@@ -49,11 +49,11 @@ export function graph_page(
 	sink("\n  </div>\n</body>\n</html>\n");
 }
 
-/** A page that a script makes of some JSON. */
+/** A page that a script makes of some JSON. The licences are those of what the script holds. */
 export const scripted_page = (
 	title: string,
 	print_json: (sink: Json.sink) => void,
-	script: string,
+	{ script, licences }: { readonly script: string; readonly licences: string },
 	sink: Json.sink,
 ): void =>
 	graph_page(
@@ -63,7 +63,7 @@ export const scripted_page = (
 				sink('<script type="application/json">');
 				// In a page, the text "</script>" would end the script wherever it stands.
 				print_json((text) => sink(text.replaceAll("<", "\\u003c")));
-				sink(`</script>\n<script>\n${script}\n</script>`);
+				sink(`</script>\n<script>\n${script}\n/*\n${licences}\n*/\n</script>`);
 			},
 		},
 		sink,

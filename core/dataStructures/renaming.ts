@@ -146,14 +146,9 @@ export function unsafe_imperative_add(
 }
 
 /** The renaming with one more pair, nothing if the image is taken. */
-export function add(
-	renaming: t,
-	source: number,
-	image: number,
-	debug_mode = false,
-): t | undefined {
+export function add(renaming: t, source: number, image: number): t | undefined {
 	const longer = copy(renaming);
-	return imperative_add(longer, source, image, debug_mode) ? longer : undefined;
+	return imperative_add(longer, source, image) ? longer : undefined;
 }
 
 export const copy = ({ pairs, identity }: t): t => ({
@@ -167,13 +162,8 @@ export const copy = ({ pairs, identity }: t): t => ({
  * First the one, then the other. After an identity that is the second renaming
  * itself, unless the result is to be extended.
  */
-export function compose(
-	first: t,
-	second: t,
-	extensible = false,
-	debug_mode = false,
-): t {
-	if (first.identity && !extensible && !debug_mode) return second;
+export function compose(first: t, second: t, extensible = false): t {
+	if (first.identity && !extensible) return second;
 	const pairs = first.pairs.slice();
 	for (let at = 1; at < pairs.length; at += 2) {
 		const next = find(second, pairs[at]);

@@ -1,5 +1,6 @@
 /** A contact map as a page that shows it, with the same drawing as the window of this program. */
 import script from "../../build/contact_map_page.js?raw";
+import licences from "../../build/contact_map_page_licences.txt?raw";
 import type * as Json from "../dataStructures/json.ts";
 import * as Pp_html from "../dataStructures/pp_html.ts";
 import type * as Contact_map_layout from "./contact_map_layout.ts";
@@ -12,6 +13,6 @@ export const print_html = (
 	Pp_html.scripted_page(
 		"What can bind to what",
 		(sink) => sink(JSON.stringify(agents)),
-		script,
+		{ script, licences },
 		sink,
 	);

@@ -13,7 +13,6 @@ export type catalog_item = { readonly id: string; readonly position: number };
 type file = catalog_item & { readonly file: Model_text.file };
 
 export type t = {
-	readonly syntax_version: Ast.syntax_version;
 	/** By name. No two files have one place. */
 	readonly files: Map<string, file>;
 	/** The model, as long as no file has changed since it was read. */
@@ -29,8 +28,7 @@ const done: outcome<undefined> = { kind: "Ok", value: undefined };
 
 const refused = (error: string): outcome<never> => ({ kind: "Error", error });
 
-export const create = (syntax_version: Ast.syntax_version = "V4"): t => ({
-	syntax_version,
+export const create = (): t => ({
 	files: new Map(),
 	parsed: undefined,
 	revision: 0,
@@ -157,12 +155,12 @@ export async function parse(
 	pause: () => Promise<void>,
 ): Promise<Result_util.t<Ast.parsing_compil>> {
 	if (catalog.parsed !== undefined) return Result_util.ok(catalog.parsed);
-	const { revision, syntax_version } = catalog;
+	const { revision } = catalog;
 	let ast = Ast.empty_compil;
 	const messages: Result_util.message[] = [];
 	for (const { file } of in_order(catalog).toReversed())
 		try {
-			const added = Model_text.add(ast, file, syntax_version);
+			const added = Model_text.add(ast, file, "V4");
 			ast = added.ast;
 			messages.unshift(...added.messages);
 			await pause();

@@ -63,9 +63,8 @@ function reader_of(text: string, file: string): Reader.t {
 /** The effects of an intervention that is typed while a simulation is paused. */
 export const standalone_effect_list = (
 	text: string,
-	file = "",
 ): readonly Ast.modif_expr[] =>
-	whole(text, file, Statement.effects, [before_effects]);
+	whole(text, Statement.effects, [before_effects]);
 
 /** What stands before them in a model, for the advice about a mistake. */
 const before_effects: Token.t = {
@@ -78,16 +77,14 @@ const before_effects: Token.t = {
 /** The condition under which a simulation that goes on is to pause again. */
 export const standalone_bool_expr = (
 	text: string,
-	file = "",
-): Loc.annoted<Ast.bool_expr> => whole(text, file, Expression.condition);
+): Loc.annoted<Ast.bool_expr> => whole(text, Expression.condition);
 
 function whole<T>(
 	text: string,
-	file: string,
 	read: (reader: Reader.t) => T,
 	behind: readonly Token.t[] = [],
 ): T {
-	const reader = { ...reader_of(text, file), behind };
+	const reader = { ...reader_of(text, ""), behind };
 	const result = read(reader);
 	if (!Reader.is_at_end(reader)) Reader.expected(reader, "nothing more");
 	return result;

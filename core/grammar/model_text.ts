@@ -5,6 +5,9 @@ import * as Cst from "./cst.ts";
 import * as DuvovParser from "./duvovParser.ts";
 import * as Kparser4 from "./kparser4.ts";
 
+/** How the names of model files end. */
+export const extension = ".duvov";
+
 export type file = {
 	readonly name: string;
 	readonly text: string;
@@ -28,7 +31,7 @@ const reader = (syntax_version: Ast.syntax_version): Cst.reader =>
 export function add(
 	ast: Ast.parsing_compil,
 	file: file,
-	syntax_version: Ast.syntax_version = "V4",
+	syntax_version: Ast.syntax_version,
 ): reading & { readonly is_complete: boolean } {
 	file.content ??= reader(syntax_version)(file.text, file.name);
 	const {
@@ -57,15 +60,12 @@ export function add(
 export const has_errors = (messages: readonly Result_util.message[]): boolean =>
 	messages.some(({ severity }) => severity === "error");
 
-/** All files at once, in their order. */
-export function read(
-	files: readonly file[],
-	syntax_version?: Ast.syntax_version,
-): reading {
+/** All files at once, in their order and in the newer syntax. */
+export function read(files: readonly file[]): reading {
 	let ast = Ast.empty_compil;
 	const messages: Result_util.message[][] = [];
 	for (const file of files.toReversed()) {
-		const added = add(ast, file, syntax_version);
+		const added = add(ast, file, "V4");
 		ast = added.ast;
 		messages.unshift([...added.messages]);
 	}

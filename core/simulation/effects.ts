@@ -122,7 +122,7 @@ function apply_times(
 		);
 	for (let i = 1; i <= count; i++)
 		// Where there is no instance now there is none later on.
-		if (!Rule_interpreter.force_rule(graph, readings, origin)) break;
+		if (!Rule_interpreter.force_rule(graph, readings, origin, i - 1)) break;
 	record(graph);
 }
 

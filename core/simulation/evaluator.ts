@@ -36,14 +36,13 @@ import * as Transformations from "./transformations.ts";
 export function do_interactive_directives(
 	run: State_interpreter.t,
 	effects: readonly Ast.modif_expr[],
-	syntax_version: Ast.syntax_version = "V4",
 ): {
 	readonly effects: readonly Interventions.modification[];
 	readonly is_stopped: boolean;
 } {
 	const { model } = run.graph;
 	const context = typing(run);
-	const scope = Scope.of_model(context.warn, syntax_version, model);
+	const scope = scope_of(context, model);
 	const mistakes = Mistakes.none();
 	const translated = Mistakes.each(mistakes, effects, (effect) =>
 		LDuvov_compiler.modif_expr_of_ast(scope, effect),
@@ -74,16 +73,12 @@ export function do_interactive_directives(
 export function get_pause_criteria(
 	run: State_interpreter.t,
 	condition: Loc.annoted<Ast.bool_expr>,
-	syntax_version: Ast.syntax_version = "V4",
 ): Primitives.bool_expr {
 	const { model } = run.graph;
 	const context = typing(run);
 	const compiled = Compiled_rules.compile_bool(
 		context,
-		Expression_compiler.bool_expr_of_ast(
-			Scope.of_model(context.warn, syntax_version, model),
-			condition,
-		),
+		Expression_compiler.bool_expr_of_ast(scope_of(context, model), condition),
 	);
 	if (Alg_dependencies.has_time_equality(model, compiled))
 		throw new ExceptionDefn.Malformed_Decl(
@@ -107,6 +102,10 @@ const typing = ({
 	contact_map: model.contact_map,
 	warn: Scope.reported(outputs),
 });
+
+/** Whatever the model is written in, the user types the newer syntax. */
+const scope_of = ({ warn }: Compiled_rules.context, model: Model.t) =>
+	Scope.of_model(warn, "V4", model);
 
 function counted_by(
 	{ algs }: Model.t,

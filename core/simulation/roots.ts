@@ -92,7 +92,7 @@ export function merge_cc(
 	const kept = Edges.get_connected_component(edges, agent);
 	if (absorbed === Edges.no_component)
 		Roots_by_complex.change_distances(by_complex, kept);
-	else Roots_by_complex.merge(by_complex, kept, absorbed, edges);
+	else Roots_by_complex.merge(by_complex, edges, kept, absorbed);
 }
 
 /** Follows a broken bond between two agents; `part` is what `Edges.remove_link` answered. */
@@ -108,7 +108,7 @@ export function break_apart_cc(
 	if (part === Edges.no_component)
 		Roots_by_complex.change_distances(by_complex, one);
 	else
-		Roots_by_complex.split(by_complex, one === part ? other : one, part, edges);
+		Roots_by_complex.split(by_complex, edges, one === part ? other : one, part);
 }
 
 /** Every complex in which the pattern has a root. */

@@ -228,9 +228,9 @@ function patterns_of_last_part(
 /** The roots of the absorbed complex go over to the other. */
 export function merge(
 	all: t,
+	edges: Edges.t,
 	kept: number,
 	absorbed: number,
-	edges: Edges.t,
 ): void {
 	const size = Edges.component_size(edges, absorbed);
 	for (const pattern of patterns_of_last_part(all, edges, size))
@@ -269,13 +269,13 @@ function merge_roots(
 /** The roots in the part that has just split off from a complex go over to it. */
 export function split(
 	all: t,
+	edges: Edges.t,
 	former: number,
 	part: number,
-	edges: Edges.t,
 ): void {
 	const size = Edges.component_size(edges, part);
 	for (const pattern of patterns_of_last_part(all, edges, size))
-		split_roots(all, pattern, former, part, edges);
+		split_roots(all, edges, pattern, former, part);
 }
 
 /**
@@ -284,10 +284,10 @@ export function split(
  */
 function split_roots(
 	all: t,
+	edges: Edges.t,
 	pattern: Pattern.id,
 	former: number,
 	part: number,
-	edges: Edges.t,
 ): void {
 	const { records } = all;
 	const record = Paged_records.find(records, pattern, former);

@@ -2,6 +2,7 @@
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Loc from "../dataStructures/loc.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
+import * as Pp from "../dataStructures/pp.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
 import * as Random_tree from "../dataStructures/random_tree.ts";
 import type * as Paths from "../site_graphs/paths.ts";
@@ -138,12 +139,13 @@ export function apply_given_rule(
 /**
  * Applies the rule if there is any instance at all, however hard to find. Those of all
  * its readings are alike likely. Answers whether there was one; if not, a warning tells
- * so.
+ * so, and how often it has been applied just before.
  */
 export function force_rule(
 	graph: Graph_state.t,
 	readings: readonly Primitives.elementary_rule[],
 	origin: Trace.event_kind,
+	times_before: number,
 ): boolean {
 	const programs = readings.map((rule) => Graph_state.program(graph, rule));
 	const drawn = one_of(
@@ -161,10 +163,14 @@ export function force_rule(
 	);
 	if (pick_listed(graph, programs[found], listed[found]))
 		return transform_by_a_rule(graph, programs[found], origin) === "Applied";
+	const left =
+		times_before === 0
+			? ""
+			: ` any more, after ${Pp.counted(times_before, "time")}`;
 	graph.outputs({
 		kind: "Warning",
 		range: undefined,
-		message: `At time ${Nbr.short_text(graph.counter.time)} there was nothing to apply this to: ${name_of(graph, readings[0], origin)}`,
+		message: `At time ${Nbr.short_text(graph.counter.time)} there was nothing to apply this to${left}: ${name_of(graph, readings[0], origin)}`,
 	});
 	return false;
 }
@@ -291,8 +297,8 @@ function warn_of_debts(
 
 /** From now on the events that the predicate holds for are refused. */
 export function set_events_to_block(
-	predicate: Graph_state.events_to_block | undefined,
 	graph: Graph_state.t,
+	predicate: Graph_state.events_to_block | undefined,
 ): void {
 	graph.matchings_of_rule.clear();
 	graph.events_to_block = predicate;

@@ -7,6 +7,7 @@
  * copies of a species.
  */
 import * as List_util from "../dataStructures/list_util.ts";
+import * as Union_find from "../dataStructures/union_find.ts";
 
 export type t = {
 	size: number;
@@ -183,37 +184,29 @@ export function renumber(complex: t, start: number, target: t): void {
 export function first_agent(complex: t): number {
 	const candidates = rarest_agents(complex);
 	if (candidates.length === 1) return candidates[0];
-	const group = Int32Array.from(complex.types.subarray(0, complex.size).keys());
+	const groups = Union_find.create(complex.size);
 	const is_done = new Uint8Array(complex.size);
 	let best = no_walk(complex);
 	let walk = no_walk(complex);
 	follow(complex, candidates[0], best);
 	is_done[candidates[0]] = 1;
 	for (const candidate of candidates) {
-		if (is_done[group_of(group, candidate)] === 1) continue;
-		is_done[group_of(group, candidate)] = 1;
+		const group = Union_find.find(groups, candidate);
+		if (is_done[group] === 1) continue;
+		is_done[group] = 1;
 		const difference = follow(complex, candidate, walk, best);
 		if (difference > 0) continue;
 		if (difference < 0) [best, walk] = [walk, best];
 		else
 			for (let i = 0; i < complex.size; i++) {
-				const a = group_of(group, best.order[i]);
-				const b = group_of(group, walk.order[i]);
-				group[a] = b;
+				const a = Union_find.find(groups, best.order[i]);
+				const b = Union_find.find(groups, walk.order[i]);
+				groups[a] = b;
 				is_done[b] |= is_done[a];
 			}
 		walk.places.fill(-1);
 	}
 	return best.order[0];
-}
-
-function group_of(group: Int32Array, agent: number): number {
-	let last = agent;
-	while (group[last] !== last) {
-		group[last] = group[group[last]];
-		last = group[last];
-	}
-	return last;
 }
 
 /**

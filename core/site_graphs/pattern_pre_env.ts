@@ -264,7 +264,7 @@ export function add_cc(
 	for (const entry of pre_env.alike.get(marks.key) ?? []) {
 		const renaming = Pattern.equal(candidate, entry.content);
 		if (renaming === undefined) continue;
-		if (origin !== undefined) DepSet.insert(origin, entry.deps);
+		if (origin !== undefined) DepSet.insert(entry.deps, origin);
 		if (toplevel) entry.roots ??= roots_of(entry.content);
 		return { renaming, pattern: entry.content, id: entry.id };
 	}

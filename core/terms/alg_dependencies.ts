@@ -32,7 +32,7 @@ export function add_dep<mix>(
 	expr: Alg_expr.annoted_either<mix, number>,
 ): void {
 	const add_to = (sets: readonly Operator.rev_dep[][], id: number) =>
-		DepSet.insert(reader, Failure.element(sets, id, "add_dep"));
+		DepSet.insert(Failure.element(sets, id, "add_dep"), reader);
 	for (const [node] of Alg_expr.parts(expr))
 		if (node.kind === "Alg_var")
 			add_to(dependencies.algs_reverse_dependencies, node.id);
@@ -41,12 +41,12 @@ export function add_dep<mix>(
 		else if (node.kind === "State")
 			switch (node.op) {
 				case "TIME_VAR":
-					DepSet.insert(reader, dependencies.dependencies_in_time);
+					DepSet.insert(dependencies.dependencies_in_time, reader);
 					break;
 				case "CPUTIME":
 				case "EVENT_VAR":
 				case "NULL_EVENT_VAR":
-					DepSet.insert(reader, dependencies.dependencies_in_event);
+					DepSet.insert(dependencies.dependencies_in_event, reader);
 			}
 }
 

@@ -43,7 +43,7 @@ const bool_expr = (
 const print_expr = (
 	model: Model.t,
 	pieces: Primitives.print_expr,
-	no_counters = false,
+	no_counters: boolean,
 ): string =>
 	Primitives.print_print_expr(pieces, (expr) =>
 		alg_expr(model, expr, no_counters),
@@ -306,7 +306,7 @@ function declarations(
 	model: Model.t,
 	rules: readonly string[],
 	observables: readonly string[] | undefined,
-	no_counters = false,
+	no_counters: boolean,
 ): string {
 	const { statement } = Marks;
 	const { signatures } = model.domain;

@@ -227,17 +227,12 @@ export function print_ast_rule(
 		: Loc.value(label);
 }
 
-export const print_rule = (
-	model: t | undefined,
-	id: number,
-	no_counters = false,
-): string =>
+export const print_rule = (model: t | undefined, id: number): string =>
 	model === undefined
 		? numbered("elementary_rule_", id)
 		: print_ast_rule(
 				model,
 				Failure.element(model.rules, id, "Model.print_rule").syntactic_rule,
-				no_counters,
 			);
 
 // JSON

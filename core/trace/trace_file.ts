@@ -215,8 +215,8 @@ function reading<T>(file: string, read: () => T): T {
 }
 
 export const fold_trace_file = <Acc>(
-	file: string,
 	host: files,
+	file: string,
 	start: (model: Model.t) => Acc,
 	f: (model: Model.t, acc: Acc, step: Trace.step) => Acc,
 ): readonly [model: Model.t, result: Acc] =>

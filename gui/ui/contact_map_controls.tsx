@@ -1,6 +1,7 @@
 /** What a person can choose of a contact map, in the window and in pages of its own. */
 import type { RefObject } from "preact";
 import type * as Project from "../state/project.ts";
+import { Switch } from "./switch.tsx";
 import { Export_button, pictures } from "./widget_export.tsx";
 
 export const Contact_map_controls = ({
@@ -20,27 +21,21 @@ export const Contact_map_controls = ({
 	panel: RefObject<HTMLElement | null>;
 }) => (
 	<>
-		<label title="Shows the bonds by which a chain of agents can close. Click on bonds to follow a chain.">
-			<input
-				type="checkbox"
-				checked={view.is_by_bond}
-				onChange={({ currentTarget }) =>
-					change({ is_by_bond: currentTarget.checked })
-				}
-			/>
+		<Switch
+			title="Shows the bonds by which a chain of agents can close. Click on bonds to follow a chain."
+			is_on={view.is_by_bond}
+			set={(is_on) => change({ is_by_bond: is_on })}
+		>
 			Find cycles
-		</label>
+		</Switch>
 		{view.is_by_bond && (
-			<label title="Also show the bonds that a chain can go on with">
-				<input
-					type="checkbox"
-					checked={view.with_next}
-					onChange={({ currentTarget }) =>
-						change({ with_next: currentTarget.checked })
-					}
-				/>
+			<Switch
+				title="Also show the bonds that a chain can go on with"
+				is_on={view.with_next}
+				set={(is_on) => change({ with_next: is_on })}
+			>
 				next bonds
-			</label>
+			</Switch>
 		)}
 		<span class="rest" />
 		<Export_button

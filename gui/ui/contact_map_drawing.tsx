@@ -68,47 +68,43 @@ function press(kept: Signal<names>, name: string): void {
 	kept.value = changed;
 }
 
-/** More bonds are drawn with finer lines. */
-const few = 50;
+/** The drawing, with the names of all that one may point at. */
+function make_map(agents: agents, sheet: Sheet.t) {
+	const layout = Contact_map_layout.make(agents, sheet);
+	const bonds = layout.bonds.map((bond) => ({
+		...bond,
+		name: bond_name(agents, bond),
+	}));
+	const cycles = Contact_map_layout.in_cycles(bonds);
+	const arcs = layout.arcs.map((arc, agent) => ({
+		...arc,
+		agent,
+		name: agents[agent].name,
+	}));
+	const sites = layout.sites.map((site) => ({
+		...site,
+		name: end_name(agents, site),
+	}));
+	const places: readonly place[] = [...arcs, ...sites];
+	return { arcs, sites, bonds, cycles, places };
+}
 
-function Drawing({
-	agents,
-	view: { is_by_bond, with_next },
-	sheet,
-}: props & { sheet: Sheet.t }) {
-	const { width, height, em } = sheet;
-	const layout = useMemo(() => {
-		const layout = Contact_map_layout.make(agents, sheet);
-		const bonds = layout.bonds.map((bond) => ({
-			...bond,
-			name: bond_name(agents, bond),
-		}));
-		const cycles = Contact_map_layout.in_cycles(bonds);
-		const arcs = layout.arcs.map((arc, agent) => ({
-			...arc,
-			agent,
-			name: agents[agent].name,
-		}));
-		const sites = layout.sites.map((site) => ({
-			...site,
-			name: end_name(agents, site),
-		}));
-		const places: readonly place[] = [...arcs, ...sites];
-		return { arcs, sites, bonds, cycles, places };
-	}, [agents, sheet]);
-	const box = useMemo(
-		() => ({ x: -width / 2, y: -height / 2, width, height }),
-		[width, height],
-	);
-	const ground = useRef<SVGGElement>(null);
-	const camera = Camera.useCamera(ground, box, width, height);
-	const pointed = useSignal<pointed>({});
-	const kept_places = useSignal<names>(new Set());
-	const kept_bonds = useSignal<names>(new Set());
+type map = ReturnType<typeof make_map>;
 
-	const { bonds, cycles } = layout;
+type choice = {
+	readonly pointed: Signal<pointed>;
+	readonly kept_places: Signal<names>;
+	readonly kept_bonds: Signal<names>;
+};
+
+/** The places that are looked at, the bonds that stand out, and those that go on from them. */
+function find_chosen(
+	{ places, bonds, cycles }: map,
+	{ is_by_bond, with_next }: Project.contact_map_view,
+	{ pointed, kept_places, kept_bonds }: choice,
+) {
 	const { place, bond } = pointed.value;
-	const looked_at = layout.places.filter(({ name }) =>
+	const looked_at = places.filter(({ name }) =>
 		place === undefined
 			? !is_by_bond && kept_places.value.has(name)
 			: name === place,
@@ -134,12 +130,27 @@ function Drawing({
 					followed.some((one) => Contact_map_layout.goes_on(one, bond)),
 			)
 		: [];
-	const is_all = looked_at.length === 0 && chosen.length === 0;
-	const ends = [...chosen, ...next].flatMap(({ from, to }) => [from, to]);
-	const near = new Set([...ends, ...looked_at].map(({ agent }) => agent));
-	const met = new Set(ends.map((end) => end_name(agents, end)));
-	const look = (name: string, is_near: boolean): string =>
-		is_all || is_near ? name : `${name} faded`;
+	return { looked_at, chosen, next };
+}
+
+/** More bonds are drawn with finer lines. */
+const few = 50;
+
+function Drawing({ agents, view, sheet }: props & { sheet: Sheet.t }) {
+	const { width, height, em } = sheet;
+	const map = useMemo(() => make_map(agents, sheet), [agents, sheet]);
+	const box = useMemo(
+		() => ({ x: -width / 2, y: -height / 2, width, height }),
+		[width, height],
+	);
+	const ground = useRef<SVGGElement>(null);
+	const camera = Camera.useCamera(ground, box, width, height);
+	const pointed = useSignal<pointed>({});
+	const kept_places = useSignal<names>(new Set());
+	const kept_bonds = useSignal<names>(new Set());
+	const choice = { pointed, kept_places, kept_bonds };
+	const found = find_chosen(map, view, choice);
+	const shown = { agents, map, found, choice, em };
 	return (
 		<>
 			{/* biome-ignore lint/a11y/noSvgWithoutTitle: the figure is named, and a title would pop up wherever one points */}
@@ -153,96 +164,14 @@ function Drawing({
 						pointed.value = {};
 					}}
 				>
-					<g class={bonds.length > few ? "many" : ""}>
-						<g class={is_all ? "" : "faded"}>
-							{bonds.map(({ name, path }) => (
-								<path key={name} class="contact" d={path} />
-							))}
-						</g>
-						{next.map(({ name, path }) => (
-							<path key={name} class="contact next" d={path} />
-						))}
-						{chosen.map(({ name, path, from, to }) => {
-							const partner = is_in(from, looked_at) ? to : from;
-							const color =
-								looked_at.length === 0
-									? "var(--accent)"
-									: Colours.agent(agents[partner.agent].name);
-							return (
-								<path
-									key={name}
-									class="contact chosen"
-									style={{ color }}
-									d={path}
-								/>
-							);
-						})}
-						{is_by_bond && (
-							<g data-screen-only>
-								{bonds.map(({ name, path }, i) => (
-									<Drawn_button
-										key={name}
-										name={name}
-										class="way"
-										is_first={i === 0}
-										is_pressed={kept_bonds.value.has(name)}
-										press={() => press(kept_bonds, name)}
-										point_at={() => {
-											pointed.value = { bond: name };
-										}}
-									>
-										<path d={path} />
-									</Drawn_button>
-								))}
-							</g>
-						)}
-						<g>
-							{layout.sites.map((site, i) => {
-								const { name } = site;
-								const is_met = met.has(name) || is_in(site, looked_at);
-								const is_idle =
-									agents[site.agent].sites[site.site].partners.length === 0;
-								return (
-									<Drawn_button
-										key={name}
-										name={name}
-										class={`${look("site", is_met)}${is_idle ? " idle" : ""}${is_met ? " met" : ""}`}
-										is_first={i === 0}
-										is_pressed={kept_places.value.has(name)}
-										press={() => press(kept_places, name)}
-										point_at={() => {
-											pointed.value = { place: name };
-										}}
-									>
-										<path data-screen-only class="sector" d={site.sector} />
-										<Text text={site} em={em} />
-									</Drawn_button>
-								);
-							})}
-						</g>
-						<g>
-							{layout.arcs.map(({ name, path, leader, text }, i) => (
-								<Drawn_button
-									key={name}
-									name={name}
-									class={look("arc kind", near.has(i))}
-									is_first={i === 0}
-									is_pressed={kept_places.value.has(name)}
-									press={() => press(kept_places, name)}
-									point_at={() => {
-										pointed.value = { place: name };
-									}}
-								>
-									<path style={{ color: Colours.agent(name) }} d={path} />
-									{leader && <path class="leader" d={leader} />}
-									{text.text && <Text text={text} em={em} />}
-								</Drawn_button>
-							))}
-						</g>
+					<g class={map.bonds.length > few ? "many" : ""}>
+						<Bonds {...shown} />
+						{view.is_by_bond && <Ways {...shown} />}
+						<Places {...shown} />
 						<g class="details">
 							{Contact_map_layout.written_states(
 								agents,
-								layout.sites.filter(({ name }) => kept_places.value.has(name)),
+								map.sites.filter(({ name }) => kept_places.value.has(name)),
 								sheet,
 							).map(({ agent, site, ...label }) => (
 								<g
@@ -256,19 +185,137 @@ function Drawing({
 					</g>
 				</Ground>
 			</svg>
-			{bonds.length === 0 ? (
+			{map.bonds.length === 0 ? (
 				<p class="remark">Nothing can bind to anything</p>
 			) : (
-				is_by_bond &&
-				cycles.length === 0 && <p class="remark">No chain of bonds can close</p>
+				view.is_by_bond &&
+				map.cycles.length === 0 && (
+					<p class="remark">No chain of bonds can close</p>
+				)
 			)}
 			<Reset camera={camera} />
 			<Contact_tip
 				agents={agents}
-				places={layout.places}
+				places={map.places}
 				pointed={pointed}
 				sheet={sheet}
 			/>
+		</>
+	);
+}
+
+type found = ReturnType<typeof find_chosen>;
+
+type shown = {
+	agents: agents;
+	map: map;
+	found: found;
+	choice: choice;
+	em: number;
+};
+
+const is_all = ({ looked_at, chosen }: found): boolean =>
+	looked_at.length === 0 && chosen.length === 0;
+
+const Bonds = ({ agents, map: { bonds }, found }: shown) => (
+	<>
+		<g class={is_all(found) ? "" : "faded"}>
+			{bonds.map(({ name, path }) => (
+				<path key={name} class="contact" d={path} />
+			))}
+		</g>
+		{found.next.map(({ name, path }) => (
+			<path key={name} class="contact next" d={path} />
+		))}
+		{found.chosen.map(({ name, path, from, to }) => {
+			const partner = is_in(from, found.looked_at) ? to : from;
+			const color =
+				found.looked_at.length === 0
+					? "var(--accent)"
+					: Colours.agent(agents[partner.agent].name);
+			return (
+				<path key={name} class="contact chosen" style={{ color }} d={path} />
+			);
+		})}
+	</>
+);
+
+/** The same bonds for whoever goes from one to the next. */
+const Ways = ({ map: { bonds }, choice: { pointed, kept_bonds } }: shown) => (
+	<g data-screen-only>
+		{bonds.map(({ name, path }, i) => (
+			<Drawn_button
+				key={name}
+				name={name}
+				class="way"
+				is_first={i === 0}
+				is_pressed={kept_bonds.value.has(name)}
+				press={() => press(kept_bonds, name)}
+				point_at={() => {
+					pointed.value = { bond: name };
+				}}
+			>
+				<path d={path} />
+			</Drawn_button>
+		))}
+	</g>
+);
+
+/** The sites, and around them the kinds of agents. */
+function Places({
+	agents,
+	map,
+	found,
+	choice: { pointed, kept_places },
+	em,
+}: shown) {
+	const { looked_at, chosen, next } = found;
+	const ends = [...chosen, ...next].flatMap(({ from, to }) => [from, to]);
+	const near = new Set([...ends, ...looked_at].map(({ agent }) => agent));
+	const met = new Set(ends.map((end) => end_name(agents, end)));
+	const look = (name: string, is_near: boolean): string =>
+		is_all(found) || is_near ? name : `${name} faded`;
+	const button = (name: string, i: number) => ({
+		name,
+		is_first: i === 0,
+		is_pressed: kept_places.value.has(name),
+		press: () => press(kept_places, name),
+		point_at: () => {
+			pointed.value = { place: name };
+		},
+	});
+	return (
+		<>
+			<g>
+				{map.sites.map((site, i) => {
+					const is_met = met.has(site.name) || is_in(site, looked_at);
+					const is_idle =
+						agents[site.agent].sites[site.site].partners.length === 0;
+					return (
+						<Drawn_button
+							key={site.name}
+							{...button(site.name, i)}
+							class={`${look("site", is_met)}${is_idle ? " idle" : ""}${is_met ? " met" : ""}`}
+						>
+							<path data-screen-only class="sector" d={site.sector} />
+							<Text text={site} em={em} />
+						</Drawn_button>
+					);
+				})}
+			</g>
+			<g>
+				{map.arcs.map(({ name, path, leader, text }, i) => (
+					<Drawn_button
+						key={name}
+						{...button(name, i)}
+						class={look("arc kind", near.has(i))}
+					>
+						<path style={{ color: Colours.agent(name) }} d={path} />
+						{leader && <path class="leader" d={leader} />}
+						{text.text && <Text text={text} em={em} />}
+					</Drawn_button>
+				))}
+			</g>
 		</>
 	);
 }

@@ -7,6 +7,7 @@ import * as State_file from "../state/state_file.ts";
 import * as Downloads from "./downloads.ts";
 import { Icon } from "./icon.tsx";
 import { Popover } from "./popover.tsx";
+import { Switch } from "./switch.tsx";
 import { Unsaved_modal } from "./unsaved_modal.tsx";
 
 export function Editor_menu_file({ project }: { project: Project.t }) {
@@ -103,16 +104,12 @@ function File({
 			>
 				<span class="cut">{file.name}</span>
 			</button>
-			<label>
-				<input
-					type="checkbox"
-					checked={file.is_in_model}
-					onChange={({ currentTarget }) =>
-						State_file.set_compile(project, file, currentTarget.checked)
-					}
-				/>
+			<Switch
+				is_on={file.is_in_model.value}
+				set={(is_on) => State_file.set_compile(project, file, is_on)}
+			>
 				in the model
-			</label>
+			</Switch>
 			{move(-1)}
 			{move(1)}
 			<button

@@ -9,6 +9,7 @@ import * as Flux_layout from "../../core/drawing/flux_layout.ts";
 import { Flux_drawing } from "./flux_drawing.tsx";
 import { Flux_table } from "./flux_table.tsx";
 import { Popover } from "./popover.tsx";
+import { Switch } from "./switch.tsx";
 import { type format, pictures, Widget_export } from "./widget_export.tsx";
 
 const meanings: Record<Flux_layout.correction, string> = {
@@ -86,16 +87,9 @@ export function Flux_view({
 						</select>
 					</label>
 				)}
-				<label>
-					<input
-						type="checkbox"
-						checked={with_self}
-						onChange={({ currentTarget }) =>
-							change({ with_self: currentTarget.checked })
-						}
-					/>
+				<Switch is_on={with_self} set={(is_on) => change({ with_self: is_on })}>
 					of itself
-				</label>
+				</Switch>
 				<Popover name="Rules">
 					{() => <Rules map={map} hidden={hidden} change={change} />}
 				</Popover>
@@ -139,16 +133,15 @@ function Rules({
 				</button>
 			</div>
 			{din_rules.map((rule, i) => (
-				<label key={i}>
-					<input
-						type="checkbox"
-						checked={!hidden.has(rule)}
-						onChange={({ currentTarget: { checked } }) =>
-							hide((other) => (other === rule ? !checked : hidden.has(other)))
-						}
-					/>
+				<Switch
+					key={i}
+					is_on={!hidden.has(rule)}
+					set={(is_on) =>
+						hide((other) => (other === rule ? !is_on : hidden.has(other)))
+					}
+				>
 					{rule} ({Pp.counted(din_hits[i], "event")})
-				</label>
+				</Switch>
 			))}
 		</>
 	);

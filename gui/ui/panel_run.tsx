@@ -1,4 +1,4 @@
-/** What a person can do to the run of a project, and how far it has come. */
+/** Below every view: the run of the project, and what there is to say about its model. */
 import type * as Project from "../state/project.ts";
 import { Intervention } from "./intervention.tsx";
 import { Message_line } from "./message_line.tsx";

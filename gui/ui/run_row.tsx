@@ -9,6 +9,7 @@ import { Model_field } from "./model_field.tsx";
 import { Progress_bar } from "./progress_bar.tsx";
 import * as Quantities from "./quantities.ts";
 import { Run_details } from "./run_details.tsx";
+import { Switch } from "./switch.tsx";
 
 type props = { project: Project.t };
 
@@ -147,16 +148,9 @@ function Choices({ project }: props) {
 				proposal={State_simulation.proposed_pause_condition(project)}
 				change={(text) => set({ pause_condition: text })}
 			/>
-			<label>
-				<input
-					type="checkbox"
-					checked={store_trace}
-					onChange={({ currentTarget }) =>
-						set({ store_trace: currentTarget.checked })
-					}
-				/>
+			<Switch is_on={store_trace} set={(is_on) => set({ store_trace: is_on })}>
 				Keep trace
-			</label>
+			</Switch>
 		</>
 	);
 }

@@ -10,6 +10,7 @@ import * as Downloads from "./downloads.ts";
 import { Icon } from "./icon.tsx";
 import { Last_model } from "./last_model.tsx";
 import { Long_list } from "./long_list.tsx";
+import { Switch } from "./switch.tsx";
 import { Export_button } from "./widget_export.tsx";
 
 export function Subtab_influences({ project }: { project: Project.t }) {
@@ -40,16 +41,13 @@ export function Subtab_influences({ project }: { project: Project.t }) {
 					chosen={view.accuracy}
 					choose={(accuracy) => change({ accuracy })}
 				/>
-				<label title="Shows the rule or variable in which the cursor stands">
-					<input
-						type="checkbox"
-						checked={view.is_at_cursor}
-						onChange={({ currentTarget }) =>
-							change({ is_at_cursor: currentTarget.checked })
-						}
-					/>
+				<Switch
+					title="Shows the rule or variable in which the cursor stands"
+					is_on={view.is_at_cursor}
+					set={(is_on) => change({ is_at_cursor: is_on })}
+				>
 					Follow the cursor
-				</label>
+				</Switch>
 				<span class="rest" />
 				<Export_button
 					name={`${project.id}-influences`}

@@ -7,6 +7,7 @@ import * as Project from "../state/project.ts";
 import * as State_simulation from "../state/state_simulation.ts";
 import * as Downloads from "./downloads.ts";
 import { Plot_drawing } from "./plot_drawing.tsx";
+import { Switch } from "./switch.tsx";
 import { type format, pictures, Widget_export } from "./widget_export.tsx";
 
 const no_plot: Plot.t = { plot_legend: [], plot_series: [] };
@@ -64,15 +65,17 @@ export function Tab_plot({ project }: { project: Project.t }) {
 					</select>
 				</label>
 				<Switch
-					name="log x"
 					is_on={view.is_x_logarithmic}
 					set={(is_on) => change({ is_x_logarithmic: is_on })}
-				/>
+				>
+					log x
+				</Switch>
 				<Switch
-					name="log y"
 					is_on={view.is_y_logarithmic}
 					set={(is_on) => change({ is_y_logarithmic: is_on })}
-				/>
+				>
+					log y
+				</Switch>
 				<Points project={project} />
 				<span class="rest" />
 				<Widget_export
@@ -105,25 +108,6 @@ function what_is_missing(project: Project.t): string {
 		? "The first points are on their way."
 		: "Press Start to run the model. What it observes is drawn here.";
 }
-
-const Switch = ({
-	name,
-	is_on,
-	set,
-}: {
-	name: string;
-	is_on: boolean;
-	set: (is_on: boolean) => void;
-}) => (
-	<label>
-		<input
-			type="checkbox"
-			checked={is_on}
-			onChange={({ currentTarget }) => set(currentTarget.checked)}
-		/>
-		{name}
-	</label>
-);
 
 /**
  * All points, or a window of so many. Its place is counted in points; at the end it

@@ -14,6 +14,7 @@ import { Lines } from "./lines.tsx";
 import { Popover } from "./popover.tsx";
 import { Progress_bar } from "./progress_bar.tsx";
 import { Story_drawing } from "./story_drawing.tsx";
+import { Switch } from "./switch.tsx";
 import { type format, pictures, Widget_export } from "./widget_export.tsx";
 
 type props = { project: Project.t };
@@ -70,18 +71,18 @@ function Search({ project }: props) {
 	return (
 		<div class="row">
 			{kinds.map(([mode, name, meaning]) => (
-				<label key={mode} title={meaning}>
-					<input
-						type="checkbox"
-						checked={modes[mode]}
-						onChange={({ currentTarget: { checked } }) =>
-							State_stories.change_view(project, {
-								modes: { ...modes, [mode]: checked },
-							})
-						}
-					/>
+				<Switch
+					key={mode}
+					title={meaning}
+					is_on={modes[mode]}
+					set={(is_on) =>
+						State_stories.change_view(project, {
+							modes: { ...modes, [mode]: is_on },
+						})
+					}
+				>
 					{name}
-				</label>
+				</Switch>
 			))}
 			<button
 				type="button"
@@ -148,16 +149,14 @@ function No_story({ project }: props) {
 					A story tells which events have led to something, and which of them
 					were needed. Stories are found in the trace of a run.
 				</p>
-				<label>
-					<input
-						type="checkbox"
-						checked={project.parameters.value.store_trace}
-						onChange={({ currentTarget: { checked } }) =>
-							State_project.update_parameters(project, { store_trace: checked })
-						}
-					/>
+				<Switch
+					is_on={project.parameters.value.store_trace}
+					set={(is_on) =>
+						State_project.update_parameters(project, { store_trace: is_on })
+					}
+				>
 					Keep the trace of the next run
-				</label>
+				</Switch>
 			</div>
 		);
 	return info?.simulation_info_progress.simulation_progress_tracked_events ? (

@@ -1,7 +1,7 @@
 /** What the static analyser can be told in a terminal. */
 import type * as Public_data from "../../api/public_data.ts";
 import * as Common_args from "../../cli/common_args.ts";
-import type * as Superarg from "../../cli/superarg.ts";
+import * as Superarg from "../../cli/superarg.ts";
 import * as Values from "../../cli/values.ts";
 import * as Version from "../../cli/version.ts";
 import type * as Host from "../../dataStructures/host.ts";
@@ -187,13 +187,6 @@ type names_of<value> = {
 	[name in keyof t]: value extends t[name] ? name : never;
 }[keyof t];
 
-type row = readonly [
-	key: string,
-	kind: Superarg.kind,
-	help: string,
-	level?: Superarg.level,
-];
-
 export function options(
 	terminal: Pick<Host.t, "print">,
 	common: Common_args.t,
@@ -213,7 +206,7 @@ export function options(
 			accuracies,
 			"Unrecognized accuracy (low, medium or high): ",
 		);
-	const table: readonly (readonly [Superarg.category, ...row[]])[] = [
+	return Superarg.table(
 		[
 			actions,
 			[
@@ -314,6 +307,7 @@ export function options(
 				),
 				"batch: ask nothing and overwrite files",
 			],
+			Common_args.show_version(terminal, Version.version_zoze_full_name),
 		],
 		[
 			reachability,
@@ -472,29 +466,7 @@ export function options(
 				"Where log.txt goes, with all of this (the screen)",
 				"Expert",
 			],
+			Common_args.show_backtrace(common),
 		],
-	];
-	const shared = new Map([
-		["--version", output],
-		["--backtrace", debug],
-	]);
-	return [
-		...table.flatMap(([category, ...rows]) =>
-			rows.map(([key, kind, help, level = "Normal"]) => ({
-				key,
-				kind,
-				help,
-				categories: [category],
-				level,
-			})),
-		),
-		...Common_args.options(
-			terminal,
-			common,
-			Version.version_zoze_full_name,
-		).flatMap((option) => {
-			const category = shared.get(option.key);
-			return category ? [{ ...option, categories: [category] }] : [];
-		}),
-	];
+	);
 }

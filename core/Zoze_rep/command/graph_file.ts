@@ -99,8 +99,6 @@ export function write(
 			? Duvov_files.write_out_fresh(
 					files,
 					file,
-					[],
-					"",
 					extensions[page ? "html" : written],
 					print_to,
 				)

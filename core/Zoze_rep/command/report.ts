@@ -1,4 +1,6 @@
 /** What the analyser has found: in words for people, or as JSON for scripts. */
+
+import type * as Analyser_requests from "../../api/analyser_requests.ts";
 import * as Findings from "../../api/findings.ts";
 import type * as Public_data from "../../api/public_data.ts";
 import * as Loc from "../../dataStructures/loc.ts";
@@ -116,7 +118,7 @@ export const print_json = (objects: readonly string[]): string =>
 const placed = (range: Loc.t, sentence: string): string =>
 	Loc.is_dummy(range) ? sentence : `${Loc.to_string(range)} ${sentence}`;
 
-const never = (results: Public_data.results): section => [
+const never = (results: Analyser_requests.results): section => [
 	"What never happens",
 	[
 		...results
@@ -132,7 +134,7 @@ const never = (results: Public_data.results): section => [
 	],
 ];
 
-const always = (results: Public_data.results): readonly section[] =>
+const always = (results: Analyser_requests.results): readonly section[] =>
 	results
 		.get_constraints_list()
 		.filter(({ refinements_list }) => refinements_list.length > 0)
@@ -141,7 +143,7 @@ const always = (results: Public_data.results): readonly section[] =>
 			refinements_list.map(Findings.constraint),
 		]);
 
-const steps_without_return = (results: Public_data.results): section => [
+const steps_without_return = (results: Analyser_requests.results): section => [
 	"Steps without return",
 	results
 		.get_non_weakly_reversible_transitions()

@@ -1,10 +1,12 @@
 /** All that the analyser has found about a model, as the file that a script gets. */
+import * as Analyser_requests from "../../api/analyser_requests.ts";
 import * as Public_data from "../../api/public_data.ts";
 import * as Json from "../../dataStructures/json.ts";
 import * as JsonUtil from "../../dataStructures/jsonUtil.ts";
 import * as Symmetries_sig from "../symmetries/symmetries_sig.ts";
 
-const { by_method, titled } = Public_data;
+const { by_method } = Analyser_requests;
+const { titled } = Public_data;
 
 type found = {
 	readonly "dead rules": readonly Public_data.rule[];

@@ -1,4 +1,5 @@
 /** All results about one model. Each is computed when it is first asked for, and kept. */
+import type * as Analyser_requests from "../../api/analyser_requests.ts";
 import type * as Public_data from "../../api/public_data.ts";
 import * as Exception from "../../error_handlers/exception.ts";
 import type * as Ast from "../../grammar/ast.ts";
@@ -21,7 +22,7 @@ import * as Reports from "./reports.ts";
 export type t = {
 	/** Problems of the analysis itself: with one of them, no result can be trusted. */
 	readonly context: Exception.context;
-	readonly results: Public_data.results;
+	readonly results: Analyser_requests.results;
 	readonly reports: Reports.t;
 	readonly influence_graph: (
 		accuracy: Public_data.accuracy_level,

@@ -1,5 +1,5 @@
 /** Answers whoever asks about a model, from a worker or another program. */
-import * as Public_data from "../../api/public_data.ts";
+import * as Analyser_requests from "../../api/analyser_requests.ts";
 import * as Sent_model from "../../api/sent_model.ts";
 import * as Failure from "../../dataStructures/failure.ts";
 import * as Json from "../../dataStructures/json.ts";
@@ -51,12 +51,12 @@ const error = (messages: readonly Result_util.message[]): answer => ({
 
 function result(state: state, request: Json.t): Json.t {
 	const [tag, ...arguments_] = Json.is_list(request) ? request : [request];
-	if (tag === Public_data.initialise) {
+	if (tag === Analyser_requests.initialise) {
 		const [model = null] = arguments_;
 		state.model = Export.create(() => state.form.of_json(model));
 		return null;
 	}
-	const asked = Public_data.requests.find((one) => one.tag === tag);
+	const asked = Analyser_requests.requests.find((one) => one.tag === tag);
 	if (asked === undefined)
 		throw new Failure.Failure(`The analyser can't do ${Json.to_string(tag)}`);
 	const { given, may_lack_first } = asked;

@@ -1,4 +1,5 @@
 /** The sites that nothing tells apart, for whoever has compiled a model without mistakes. */
+import type * as Analyser_requests from "../../api/analyser_requests.ts";
 import type * as Public_data from "../../api/public_data.ts";
 import type * as LDuvov_compiler from "../../compiler/lDuvov_compiler.ts";
 import * as Symmetries from "../symmetries/symmetries.ts";
@@ -7,7 +8,7 @@ import type * as Witnesses from "../symmetries/witnesses.ts";
 
 /** Only sites that may be the same in the contact map of this accuracy are compared. */
 export const get_symmetric_sites = (
-	{ get_contact_map }: Pick<Public_data.results, "get_contact_map">,
+	{ get_contact_map }: Pick<Analyser_requests.results, "get_contact_map">,
 	compiled: LDuvov_compiler.compiled,
 	accuracy?: Public_data.accuracy_level,
 	rate_convention?: Witnesses.rate_convention,

@@ -5,8 +5,8 @@
 
 import type * as Json from "../../dataStructures/json.ts";
 import * as List_util from "../../dataStructures/list_util.ts";
+import * as Union_find from "../../dataStructures/union_find.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
-import * as Union_find from "../more_datastructures/union_find.ts";
 
 /** By type, as far as a rule names two of its sites: the sites with the first one of theirs. */
 export type t = ReadonlyMap<

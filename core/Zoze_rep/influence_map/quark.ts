@@ -3,9 +3,9 @@
  * them all variables; a variable that doesn't count a pattern tests nothing.
  */
 import * as List_util from "../../dataStructures/list_util.ts";
+import * as Union_find from "../../dataStructures/union_find.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
-import * as Union_find from "../more_datastructures/union_find.ts";
 
 /** Agents that hang together. What several nodes ask for is here only once. */
 export type group = {

@@ -5,12 +5,12 @@
  */
 import type * as Public_data from "../../api/public_data.ts";
 import * as List_util from "../../dataStructures/list_util.ts";
+import * as Union_find from "../../dataStructures/union_find.ts";
 import type * as Intervalles from "../abstract_domains/intervalles.ts";
 import type * as Numerical_domain from "../abstract_domains/numerical_domain.ts";
 import type * as Cctolva_sig from "../frontend/cctolva_sig.ts";
 import * as Handler from "../frontend/handler.ts";
 import * as Site_graphs from "../frontend/site_graphs.ts";
-import * as Union_find from "../more_datastructures/union_find.ts";
 import type * as Communication from "./communication.ts";
 import * as Composite_domain from "./composite_domain.ts";
 

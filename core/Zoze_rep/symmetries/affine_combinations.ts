@@ -52,7 +52,7 @@ export function sum(total: t, added: t): void {
 	}
 }
 
-export function mul_scal(factor: fraction, combination: t): t {
+export function mul_scal(combination: t, factor: fraction): t {
 	const product: t = new Map();
 	if (factor.num === 0n) return product;
 	for (const [atom, { num, den }] of combination)
@@ -106,32 +106,32 @@ function worked_out<mix>(
 ): t | undefined {
 	if (node.kind === "Const") {
 		const number = of_number(node.value);
-		return number && mul_scal(number, atom(one));
+		return number && mul_scal(atom(one), number);
 	}
 	if (node.kind === "Alg_var") {
 		const definition = names.definition(node.id);
 		return definition && linearise(names, definition);
 	}
 	if (node.kind === "Unary" && node.op === "UMINUS")
-		return mul_scal(fraction(-1n), left);
+		return mul_scal(left, fraction(-1n));
 	if (node.kind !== "Binary") return undefined;
 	switch (node.op) {
 		case "SUM":
 			sum(left, right);
 			return left;
 		case "MINUS":
-			sum(left, mul_scal(fraction(-1n), right));
+			sum(left, mul_scal(right, fraction(-1n)));
 			return left;
 		case "MULT": {
 			const first = as_number(left);
-			if (first) return mul_scal(first, right);
+			if (first) return mul_scal(right, first);
 			const second = as_number(right);
-			return second && mul_scal(second, left);
+			return second && mul_scal(left, second);
 		}
 		case "DIV": {
 			const divisor = as_number(right);
 			return divisor && divisor.num !== 0n
-				? mul_scal(fraction(divisor.den, divisor.num), left)
+				? mul_scal(left, fraction(divisor.den, divisor.num))
 				: undefined;
 		}
 		default:

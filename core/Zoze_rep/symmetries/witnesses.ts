@@ -96,8 +96,8 @@ function add(
 	Affine_combinations.sum(
 		total,
 		Affine_combinations.mul_scal(
-			Affine_combinations.fraction(form.sides, divisor),
 			rate ?? Affine_combinations.atom(name),
+			Affine_combinations.fraction(form.sides, divisor),
 		),
 	);
 }

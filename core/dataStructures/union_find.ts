@@ -1,10 +1,10 @@
 /** Numbers in groups that only ever become one. */
 
 /** By number: another one of its group, or itself. */
-export type t = number[];
+export type t = Int32Array;
 
 export const create = (size: number): t =>
-	Array.from({ length: size }, (_, i) => i);
+	new Int32Array(size).map((_, i) => i);
 
 export function find(groups: t, one: number): number {
 	let first = one;
