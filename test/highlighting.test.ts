@@ -20,6 +20,7 @@ test.each([
 		"labelName 'a rule', number 1, number 2.5e-3",
 	],
 	["-0x1F * [log] [E+]", "number 0x1F, atom [log], atom [E+]"],
+	["A() -> B() <-> . - 1", "operator ->, operator <->, number 1"],
 	["undo repeat A1", "keyword repeat"],
 	['$DIN "a" $DINNER [true]', 'keyword $DIN, string "a", atom [true]'],
 	["'open A()", ""],

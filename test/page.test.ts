@@ -55,7 +55,8 @@ test("a run is started, paused, changed, continued and stopped", async () => {
 	expect(await intervention.isDisabled()).toBe(true);
 	await button(page, "Stop").click();
 	await page.getByText("You have stopped the run.").waitFor();
-	await button(page, "Start").waitFor();
+	await page.keyboard.press("Enter");
+	await button(page, "Pause").waitFor();
 });
 
 test("a model with mistakes does not start, and a click on each leads to it", async () => {
@@ -130,6 +131,10 @@ test("preferences hold once they are set, and for new projects once they are sav
 	const set_seed = async (key: string): Promise<void> => {
 		await button(page, "Preferences").click();
 		expect(await seed.inputValue()).toBe("");
+		// What is no seed isn't dropped behind one's back.
+		await seed.fill("1.5");
+		await page.keyboard.press("Enter");
+		expect(await dialog.isVisible()).toBe(true);
 		await seed.fill("42");
 		await page.keyboard.press(key);
 		await dialog.waitFor({ state: "detached" });

@@ -46,8 +46,11 @@ test("messages are stepped through in the order of the files", async () => {
 		{ severity: "error", text: "refused" },
 	]);
 	expect(current()).toBe("refused");
+	// It makes way for what is found in the text afterwards.
+	State_error.set_errors(project, "model", [general, at("b", 4), at("b", 5)]);
+	expect(current()).toBe("b:4:0");
 	State_error.set_errors(project, "run", []);
-	expect(State_error.errors(project)).toHaveLength(5);
+	expect(State_error.errors(project)).toHaveLength(3);
 	State_error.set_errors(project, "model", [at("b", 2)]);
 	expect(current()).toBe("b:2:0");
 	State_file.select_file(project, first);

@@ -270,3 +270,20 @@ test("places are moved apart as little as possible", () => {
 		});
 	}
 });
+
+test("long names that differ only in the middle begin where they differ", () => {
+	const names = ["ErbB1", "ErbB2"].flatMap((name) => [
+		`receptor ${name} phosphorylated at the membrane`,
+		`free ${name}`,
+	]);
+	const width_of = (text: string) => text.length;
+	expect(Label_places.told_apart(names, 24, width_of)).toEqual([
+		"…ErbB1 phosphorylated a…",
+		"free ErbB1",
+		"…ErbB2 phosphorylated a…",
+		"free ErbB2",
+	]);
+	expect(Label_places.told_apart(names.slice(0, 2), 24, width_of)[0]).toBe(
+		"receptor Erb…he membrane",
+	);
+});

@@ -225,6 +225,15 @@ ${line}`;
 		}
 	});
 
+	test("a run without agents tells how there would be some", async () => {
+		for (const simulation_pause_condition of ["[T] > 10", "|A()| > 1"]) {
+			await run("%agent: A()\nA()- @ 1", { simulation_pause_condition });
+			expect((await rest())?.reason).toMatch("There are no agents: %init:");
+			await manager.simulation_stop();
+			await ok(manager.file_delete("model.duvov"));
+		}
+	});
+
 	test("a run in which nothing can happen goes on after an intervention", async () => {
 		await run(
 			`%agent: A(x{u p})

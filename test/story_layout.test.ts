@@ -47,6 +47,24 @@ test("each event stands below those that had to come before it, and edges lead f
 	expect(layout.edges[2].linestyle).toBe("dotted");
 });
 
+test("a story that is too wide to be seen begins where an event stands above all others", () => {
+	const ids = ["first", "second", "last", "left", "right", "further"];
+	const edges = ["first second", "second last", "left last", "right last"].map(
+		(edge) => {
+			const [source, target] = edge.split(" ");
+			return { source, target, directives: {} };
+		},
+	);
+	const nodes = ids.map((id) => ({ id, directives: {} }));
+	const boxes = Story_layout.boxes({ nodes, edges }, sheet);
+	const layers = Layers.make(boxes);
+	const layout = Story_layout.make({ nodes, edges }, boxes, layers, sheet);
+	const top = Math.min(...layout.events.map(({ y }) => y));
+	const above = layout.events.filter(({ y }) => y === top);
+	expect(above.length).toBeLessThan(ids.length);
+	expect(above.map(({ x }) => x)).toContain(Story_layout.beginning(layout));
+});
+
 test("a long text is there whole, in lines inside of its box", () => {
 	const states = ["calm", "tense"].map(
 		(form) =>

@@ -124,6 +124,7 @@ test("what can't be typed is refused, and the run stays as it was", async () => 
 		["$ADD 1 A(x[1]), A(x[1])", "Creating new link type is forbidden"],
 		["$ADD 1 B(); $ADD 1 C()", /'C'/],
 		["$ADD 1 B(); $TRACK 'nobody' [true]", /nobody/],
+		["$UPDATE 'bind' 0.1", "but a rule. Its rate can be changed if"],
 	] as const)
 		refuse(message, effects, () => type(run, effects));
 	const moment = "|A(x[.]), B(x[.])| > 0 && [T] = 5";

@@ -4,6 +4,7 @@
  */
 import * as ExceptionDefn from "../dataStructures/exceptionDefn.ts";
 import * as Failure from "../dataStructures/failure.ts";
+import * as IntCollection from "../dataStructures/intCollection.ts";
 import * as Marks from "../dataStructures/marks.ts";
 import * as Nbr from "../dataStructures/nbr.ts";
 import * as Random_state from "../dataStructures/random_state.ts";
@@ -13,11 +14,13 @@ import * as Activities from "../simulation/activities.ts";
 import * as Counter from "../simulation/counter.ts";
 import * as Evaluator from "../simulation/evaluator.ts";
 import * as Fluxmap from "../simulation/fluxmap.ts";
+import type * as Graph_state from "../simulation/graph_state.ts";
 import * as Initial_inputs from "../simulation/initial_inputs.ts";
 import * as Reports from "../simulation/reports.ts";
 import * as Schedule from "../simulation/schedule.ts";
 import * as Start from "../simulation/start.ts";
 import * as State_interpreter from "../simulation/state_interpreter.ts";
+import * as Edges from "../site_graphs/edges.ts";
 import type * as Configuration from "../terms/configuration.ts";
 import type * as Primitives from "../terms/primitives.ts";
 import * as Trace_file from "../trace/trace_file.ts";
@@ -185,7 +188,7 @@ function rest_at_end(run: t): void {
 			state.is_waiting = true;
 			const is_idle = Activities.activity(state.graph) === 0;
 			run.rest = paused(
-				`The run has reached time ${Nbr.short_text(time, 6)}.${is_idle ? " No rule can be applied any more." : ""}`,
+				`The run has reached time ${Nbr.short_text(time, 6)}.${is_idle ? ` ${why_idle(state.graph)}` : ""}`,
 			);
 			return;
 		}
@@ -193,12 +196,19 @@ function rest_at_end(run: t): void {
 			run.rest = paused(`The run has reached ${events} events.`);
 			return;
 		case "Deadlock":
-			close(run, ended("No rule can be applied any more."));
+			close(run, ended(why_idle(state.graph)));
 			return;
 		default:
 			close(run, ended("An intervention of the model has stopped the run."));
 	}
 }
+
+/** Who has forgotten the agents would look for the fault in the rules. */
+const why_idle = ({ counter, edges }: Graph_state.t): string =>
+	counter.events === 0 &&
+	IntCollection.is_empty(Edges.all_agents_where(edges, () => true))
+		? "There are no agents: %init: adds them."
+		: "No rule can be applied any more.";
 
 /** What the run has recorded up to now is handed out. */
 function close(run: t, rest: Api_types_j.simulation_rest): void {

@@ -294,7 +294,7 @@ function changed_counters(
 		if (counter_test)
 			refuse_counter(
 				counter,
-				"a test on the right-hand side; only its change stands there, as in {+=1}",
+				"a test on the right-hand side; only its change stands there, as in {+=1}, and nothing if it stays as it is",
 			);
 		if (changes.has(counter_name[0]))
 			Malformed_rule.raise_several_occurence_of_sit(agent_name, counter_name);

@@ -180,7 +180,7 @@ function modifications(
 			const found = labelled(label);
 			if (found.length === 0)
 				throw new ExceptionDefn.Malformed_Decl(
-					`No rule and no pattern is called '${label}'`,
+					`'${label}' is neither a rule nor a plain count of agents, as |A()| is`,
 					range,
 				);
 			const effects = found.flatMap((mixture) =>

@@ -27,7 +27,7 @@ export function convert_token_name(
 }
 
 export function variable_of_name(
-	{ tokens, variables, signatures }: Scope.t,
+	{ tokens, variables, signatures, is_rule }: Scope.t,
 	[name, range]: Loc.annoted<string>,
 ): number {
 	const variable = variables.get(name);
@@ -39,7 +39,9 @@ export function variable_of_name(
 			? `, but an agent: |${name}()| is the number of its copies`
 			: word !== undefined
 				? `. Did you mean '${word}'?`
-				: Spelling.hint(name, variables.keys());
+				: is_rule?.(name)
+					? ", but a rule. Its rate can be changed if it is a variable, as in @ 'k'"
+					: Spelling.hint(name, variables.keys());
 	throw new ExceptionDefn.Malformed_Decl(
 		`'${name}' is not a declared variable${advice}`,
 		range,

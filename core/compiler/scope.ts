@@ -52,13 +52,15 @@ export type t = reading & {
 	readonly contact_map: Contact_map.t | undefined;
 	readonly tokens: ReadonlyMap<string, number>;
 	readonly variables: ReadonlyMap<string, number>;
+	/** Of a model that runs, whose rates somebody may want to change. */
+	readonly is_rule?: (label: string) => boolean;
 };
 
 /** For text that is read against a compiled model, whose own bonds stay as they are. */
 export const of_model = (
 	warn: warning,
 	syntax_version: Ast.syntax_version,
-	{ domain, contact_map, tokens, algs }: Model.t,
+	{ domain, contact_map, tokens, algs, ast_rules }: Model.t,
 ): t & { readonly contact_map: Contact_map.t } => ({
 	warn,
 	syntax_version,
@@ -67,4 +69,5 @@ export const of_model = (
 	contact_map: contact_map.map((sites) => [...sites]),
 	tokens: tokens.finder,
 	variables: algs.finder,
+	is_rule: (name) => ast_rules.some(({ label }) => label?.[0] === name),
 });

@@ -27,14 +27,7 @@ export function make(
 	{ width, height, em, width_of }: Sheet.t,
 ): t {
 	const line = 1.5 * em;
-	const texts = names.map((name) =>
-		Label_places.shortened(
-			name,
-			width / 6,
-			width_of,
-			Label_places.in_the_middle,
-		),
-	);
+	const texts = Label_places.told_apart(names, width / 6, width_of);
 	const square = 1.2 * em;
 	const rows = Label_places.in_rows(
 		texts.map((text) => width_of(text) + square),

@@ -81,3 +81,42 @@ export function shortened(
 			fits += step;
 	return cut(text, fits);
 }
+
+/**
+ * Names that stand together, each with as much of it as has room. Those that would look the
+ * same without their middle begin with the word in which they differ.
+ */
+export function told_apart(
+	names: readonly string[],
+	room: number,
+	width_of: (text: string) => number,
+): readonly string[] {
+	const texts = names.map((name) =>
+		shortened(name, room, width_of, in_the_middle),
+	);
+	const alike = new Map<string, Set<string>>();
+	texts.forEach((text, i) => {
+		const others = alike.get(text);
+		if (others) others.add(names[i]);
+		else alike.set(text, new Set([names[i]]));
+	});
+	const begins = new Map(
+		[...alike].map(([text, names]) => [text, first_difference([...names])]),
+	);
+	return texts.map((text, i) => {
+		const begin = begins.get(text);
+		return begin === undefined
+			? text
+			: shortened(`…${names[i].slice(begin)}`, room, width_of);
+	});
+}
+
+/** Where the first word begins that not all of them have; nothing for a single one. */
+function first_difference([first, ...others]: readonly string[]):
+	| number
+	| undefined {
+	if (others.length === 0) return undefined;
+	let common = 0;
+	while (others.every((other) => other[common] === first[common])) common++;
+	return first.slice(0, common).search(/[^\W_]*$/);
+}

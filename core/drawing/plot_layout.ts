@@ -146,15 +146,8 @@ function from_top_to_bottom(
 	const names = column_names(plot);
 	const columns = [...names.keys()].filter((column) => column !== across);
 	const shown = columns.filter((column) => mode(column) !== "hidden");
-	const labelled = (column: number) => ({
-		column,
-		text: Label_places.shortened(
-			names[column],
-			width / 4,
-			width_of,
-			Label_places.in_the_middle,
-		),
-	});
+	const texts = Label_places.told_apart(names, width / 4, width_of);
+	const labelled = (column: number) => ({ column, text: texts[column] });
 	const ends = shown.flatMap((column) => {
 		const point = lines.findLast(
 			(line) =>

@@ -65,8 +65,13 @@ export function names(
 			found.set(arc, places[i]);
 		});
 	}
-	return arcs.map((arc) => {
-		const { text, angle } = arc;
+	const texts = Label_places.told_apart(
+		arcs.map(({ text }) => text),
+		width / 2 - at - em,
+		width_of,
+	);
+	return arcs.map((arc, i) => {
+		const { angle } = arc;
 		const y = found.get(arc);
 		const is_left = angle > Math.PI;
 		const edge = point(angle, radius);
@@ -84,12 +89,7 @@ export function names(
 			name: {
 				x,
 				y: y + 0.35 * em,
-				text: Label_places.shortened(
-					text,
-					width / 2 - at - em,
-					width_of,
-					Label_places.in_the_middle,
-				),
+				text: texts[i],
 			},
 		};
 	});

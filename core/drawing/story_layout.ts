@@ -177,6 +177,17 @@ export type t = {
 	readonly box: Frame.box;
 };
 
+/** Where to look first if not all of it can be seen: there is an event above all others. */
+export function beginning({ events, box }: t): number {
+	const middle = box.x + box.width / 2;
+	const top = Math.min(...events.map(({ y }) => y));
+	const places = events.filter(({ y }) => y === top).map(({ x }) => x);
+	return places.reduce(
+		(a, b) => (Math.abs(a - middle) <= Math.abs(b - middle) ? a : b),
+		places[0] ?? middle,
+	);
+}
+
 /** Puts the story where its boxes have found their places. */
 export function make(
 	graph: Graph_loggers_sig.graph,

@@ -113,6 +113,10 @@ export const of_both: readonly slip[] = [
 	[/\bif ¦/, "A choice is written as a > b ? 1 : 0"],
 	[/\*¦\*/, "A power is written as 2 ^ 3"],
 	[/\d¦,\d/, "A number has no comma in it"],
+	// Text from a paper has lost what stood higher, and taken as it is, 10-3 would be 7.
+	[/\d ?¦[×·∙x] ?10[−–—-]/, "A power of ten is written as 1e-3"],
+	[/\b10¦[−–—]\d/, "A power of ten is written as 1e-3, a minus as -"],
+	[/\d¦[eE][−–—]\d/, "The minus is typed as -"],
 	[/\d¦[A-Za-z]|\b\d+[A-Za-z]\w* ¦/, "A number has no unit"],
 	[
 		/(?:[-+*/^(,:=<>?@]|\$UPDATE|\$TRACK) ?¦"([^"]*)"/,

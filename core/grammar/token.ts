@@ -67,11 +67,19 @@ export const range = ({ text, line, chr, to }: t, file: string): Loc.t => ({
 export const is_joined = (first: t, second: t): boolean =>
 	first.line === second.line && first.chr + first.text.length === second.chr;
 
+/** Papers and web pages have signs for where a word may break, and text copied from them too. */
+const invisible = /^[\p{Cc}\p{Cf}]$/u;
+
 /** Nothing for what is a token. */
 export const problem = ({ kind, text }: t): string | undefined =>
 	Object.hasOwn(problems, kind)
-		? problems[kind as problem] + text.replace(/^['"]/, "")
+		? problems[kind as problem] +
+			(invisible.test(text) ? code(text) : text.replace(/^['"]/, ""))
 		: undefined;
+
+/** `U+00AD` */
+const code = (character: string): string =>
+	`U+${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}`;
 
 /** Signs that text processors and papers put in the place of those on the keyboard. */
 const typed: ReadonlyMap<string, string> = new Map(
@@ -91,6 +99,8 @@ const typed: ReadonlyMap<string, string> = new Map(
 /** Ends the message about what is no token: what may have been meant. */
 export function remedy({ kind, text }: t): string {
 	if (kind === "unknown_character") {
+		if (invisible.test(text))
+			return ". It came hidden in copied text: delete it";
 		const plain = typed.get(text);
 		return plain === undefined ? "" : `. It is typed as ${plain}`;
 	}

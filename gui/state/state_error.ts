@@ -56,10 +56,17 @@ export function set_errors(
 ): void {
 	const former = project.messages.peek();
 	if (messages.length === 0 && former[origin].length === 0) return;
+	const current = errors(project)[current_index(project)];
+	const is_answer = [...asked_for].some((origin) =>
+		former[origin].includes(current),
+	);
 	project.messages.value = { ...former, [origin]: messages };
-	// Answers to what the person has just asked for are shown at once.
-	if (asked_for.has(origin) && messages.length > 0)
-		project.message_index.value = errors(project).indexOf(messages[0]);
+	// Answers to what the person has just asked for are shown at once, and make way for
+	// mistakes in what they have written since.
+	const next = asked_for.has(origin)
+		? messages[0]
+		: is_answer && messages.find(is_error);
+	if (next) project.message_index.value = errors(project).indexOf(next);
 }
 
 /** Tells what has gone wrong, if anything has. */

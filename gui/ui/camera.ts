@@ -20,7 +20,7 @@ const nearest = 3;
 
 /**
  * Wheel, fingers and mouse move what is on the ground. At first all of it can be seen, or
- * else its top: it never begins smaller than `least`.
+ * else its top around `middle`: it never begins smaller than `least`.
  */
 export function useCamera(
 	ground: RefObject<SVGGElement | null>,
@@ -28,6 +28,7 @@ export function useCamera(
 	width: number,
 	height: number,
 	least = 0,
+	middle = box.x + box.width / 2,
 ): t {
 	const transform = useSignal(zoomIdentity);
 	const behaviour = useMemo(() => zoom<SVGGElement, unknown>(), []);
@@ -35,12 +36,17 @@ export function useCamera(
 	const reset = (): void => {
 		if (ground.current === null) return;
 		const first = Math.max(all, least);
+		const seen = Math.min(width / first, box.width);
+		const left = Math.max(
+			box.x,
+			Math.min(middle - seen / 2, box.x + box.width - seen),
+		);
 		select(ground.current).call(
 			behaviour.transform,
 			zoomIdentity
 				.translate(width / 2, Math.max(height, first * box.height) / 2)
 				.scale(first)
-				.translate(-box.x - box.width / 2, -box.y - box.height / 2),
+				.translate(-left - seen / 2, -box.y - box.height / 2),
 		);
 	};
 	useLayoutEffect(() => {
@@ -60,7 +66,7 @@ export function useCamera(
 			});
 		select(ground.current).call(behaviour);
 		reset();
-	}, [ground, behaviour, box, width, height, least, transform]);
+	}, [ground, behaviour, box, width, height, least, middle, transform]);
 	const go_to: t["go_to"] = (x, y) => {
 		if (ground.current === null) return;
 		const selected = select(ground.current);

@@ -22,6 +22,8 @@ const by_kind: Partial<Record<Token.kind, string>> = {
 function style({ kind, text }: Token.t): string | null {
 	if (kind !== "mark") return by_kind[kind] ?? null;
 	if (/^[%$A-Za-z]/.test(text)) return "keyword";
+	if (text === Marks.rule.arrow || text === Marks.rule.two_way)
+		return "operator";
 	return /^\[./.test(text) ? "atom" : null;
 }
 

@@ -4,11 +4,11 @@ import * as State_project from "../state/state_project.ts";
 import * as State_runtime from "../state/state_runtime.ts";
 import { Dialog } from "./dialog.tsx";
 
-/** Any other text stands for no seed. Larger numbers would lose digits. */
-function seed_of_text(text: string): number | undefined {
-	const seed = /^\s*-?\d+\s*$/.test(text) ? Number(text) : undefined;
-	return Number.isSafeInteger(seed) ? seed : undefined;
-}
+/** Longer ones would lose digits. */
+const seeds = String.raw`\s*(-?\d{1,15})?\s*`;
+
+const seed_of_text = (text: string): number | undefined =>
+	text.trim() === "" ? undefined : Number(text);
 
 export function Panel_preferences_modal({ close }: { close: () => void }) {
 	const project = State_project.current.value;
@@ -46,7 +46,8 @@ export function Panel_preferences_modal({ close }: { close: () => void }) {
 				<button
 					type="button"
 					onClick={({ currentTarget: { form } }) => {
-						if (form) apply(new FormData(form));
+						if (!form?.reportValidity()) return;
+						apply(new FormData(form));
 						State_preferences.set_parameters_as_default();
 						State_project.set_parameters_as_default(project);
 					}}
@@ -63,6 +64,8 @@ export function Panel_preferences_modal({ close }: { close: () => void }) {
 						class="rest"
 						name="seed"
 						placeholder="another one for each run"
+						pattern={seeds}
+						title="A whole number, or nothing"
 						defaultValue={parameters.seed}
 					/>
 				</label>

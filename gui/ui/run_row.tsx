@@ -1,4 +1,5 @@
 /** What a person can do with the run of a project, and how far it has come. */
+import { useRef } from "preact/hooks";
 import * as Nbr from "../../core/dataStructures/nbr.ts";
 import type * as Parameters from "../state/parameters.ts";
 import type * as Project from "../state/project.ts";
@@ -32,6 +33,7 @@ const actions = {
 
 export function Run_row({ project }: props) {
 	const { state } = project.run.value;
+	const first = useRef<HTMLButtonElement>(null);
 	return (
 		<div class="row">
 			{commands[state].map((name, place) => {
@@ -40,9 +42,14 @@ export function Run_row({ project }: props) {
 					<button
 						// The first one keeps the focus when its command changes.
 						key={place}
+						ref={place === 0 ? first : undefined}
 						type="button"
 						class={place === 0 ? "primary" : undefined}
-						onClick={() => give(project)}
+						onClick={() => {
+							// Stop goes with the run, and would take the focus with it.
+							if (name === "Stop") first.current?.focus();
+							give(project);
+						}}
 					>
 						<Icon shape={shape} />
 						{name}
@@ -130,13 +137,20 @@ function Choices({ project }: props) {
 						State_simulation.proposed_plot_period(project),
 					)}
 					value={plot_period ?? ""}
+					onInput={({ currentTarget }) => currentTarget.setCustomValidity("")}
 					onChange={({ currentTarget }) => {
 						const text = currentTarget.value.trim();
 						const period = Number(text);
 						if (text === "") set({ plot_period: undefined });
 						else if (period > 0 && period < Number.POSITIVE_INFINITY)
 							set({ plot_period: period });
-						else currentTarget.value = String(plot_period ?? "");
+						else {
+							currentTarget.value = String(plot_period ?? "");
+							currentTarget.setCustomValidity(
+								`"${text}" is no number above 0, like 1.5`,
+							);
+							currentTarget.reportValidity();
+						}
 					}}
 				/>
 			</label>

@@ -91,7 +91,15 @@ function Laid_out({
 	);
 	const { width, height, y: top } = frame.inside;
 	const ground = useRef<SVGGElement>(null);
-	const camera = Camera.useCamera(ground, layout.box, width, height, least);
+	const beginning = useMemo(() => Story_layout.beginning(layout), [layout]);
+	const camera = Camera.useCamera(
+		ground,
+		layout.box,
+		width,
+		height,
+		least,
+		beginning,
+	);
 	const current = useSignal<Story_layout.event | undefined>(undefined);
 	return (
 		<>
