@@ -32,6 +32,7 @@ A(c{>=1/+=-1}) | 0.5 t @ 1
 A(y[_])- @ 0.1
 A(s{p}, x[1]), C(x[1]), . -> A(s{u}, x[.]), ., B(s{u}) @ 1
 C(x[_]) @ 'k' * |A(x[_])| {1}
+C() | 1 t @ 0.1 * |.|
 %mod: alarm 0.5 do $APPLY 2 A(c{<=2/+=1}), B(x[#/.]); repeat [true]
 %mod: |A(x[_]), B(s{p})| > 50 do $DEL 3 A(x[_]);
 %mod: alarm 1 do $DEL 1 B(x[x.C]); $ADD 2 A(c{=1});

@@ -338,7 +338,8 @@ export const print_expr = (
 	expr: LDuvov.alg_expr | LDuvov.bool_expr,
 ): string =>
 	Alg_expr.print(expr, {
-		pattern_count: (mixture) => print_rule_mixture(mixture, [], names, false),
+		pattern_count: (mixture) =>
+			print_rule_mixture(mixture, [], names, false) || Marks.agent.absent,
 		token: names.token,
 		variable: names.variable,
 	});
