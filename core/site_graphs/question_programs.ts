@@ -287,7 +287,9 @@ export function write_program(
 		code[last.otherwise] = code.length;
 		places.push(last.otherwise);
 	}
-	code.push(Questions.stop);
+	code.push(
+		has_several_roots(goals) ? Questions.stop_in_order : Questions.stop,
+	);
 	// From the end on, so that no jump leads to another.
 	places.push(...jumps);
 	for (const place of places.sort((a, b) => b - a))
@@ -296,6 +298,14 @@ export function write_program(
 	for (const jump of jumps)
 		if (code[code[jump]] === Questions.stop) code[jump - 1] = Questions.stop;
 	return start;
+}
+
+/** Whether a pattern may be found at more than one agent. */
+function has_several_roots(goals: readonly goal[]): boolean {
+	const agents = new Map(goals.flatMap(({ roots }) => roots));
+	return goals.some(({ roots }) =>
+		roots.some(([pattern, agent]) => agents.get(pattern) !== agent),
+	);
 }
 
 /**

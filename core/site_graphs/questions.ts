@@ -29,6 +29,12 @@ export const stop = 0;
 /** pattern, agent */
 export const found_root = 1;
 
+/**
+ * The program ends, and what it has found stands in the order of the agents. Where a
+ * pattern may be found at several, they are drawn alike whatever else is sought.
+ */
+export const stop_in_order = 13;
+
 // The others say last where to go on if the mixture shows something else.
 
 /** agent, site */
@@ -85,6 +91,7 @@ export function answer(
 ): void {
 	met[0] = agent;
 	met[1] = partner;
+	const first = found.length;
 	let at = program;
 	for (;;)
 		switch (code[at]) {
@@ -173,9 +180,27 @@ export function answer(
 				at = code[entries + entry];
 				break;
 			}
+			case stop_in_order:
+				put_in_order(found, first);
+				return;
 			default:
 				return;
 		}
+}
+
+/** There are few, and mostly they are in order. */
+function put_in_order({ items, length }: found, first: number): void {
+	for (let next = first + 2; next < length; next += 2) {
+		const pattern = items[next];
+		const root = items[next + 1];
+		let place = next;
+		for (; place > first && items[place - 1] > root; place -= 2) {
+			items[place] = items[place - 2];
+			items[place + 1] = items[place - 1];
+		}
+		items[place] = pattern;
+		items[place + 1] = root;
+	}
 }
 
 /** What a program reports whatever the mixture shows, and the program that is left. */
