@@ -134,7 +134,7 @@ test("all that exchanges make of a species is one class, with one representative
 		// Either A may be turned round, which gives the first one in two ways.
 		[
 			"A(x[1]), A(x[1])",
-			"2 A(x{u}[.], y{u}[1]), A(x{u}[1], y{u}[.])",
+			"2 A(x{u}[1], y{u}[.]), A(x{u}[.], y{u}[1])",
 			"1 A(x{u}[.], y{u}[1]), A(x{u}[.], y{u}[1])",
 			"1 A(x{u}[1], y{u}[.]), A(x{u}[1], y{u}[.])",
 		],

@@ -75,6 +75,21 @@ test("a pattern is stored once, in whichever order it is written", () => {
 	expect(roots).toEqual({ nodes: [made[0].nodes[0]], type: 0 });
 });
 
+test("the same agent is the root of a pattern, in whichever order it is written", () => {
+	const agents = ["A(x[1])", "A(x[1], y[2])", "A(y[2], x{p})"];
+	const roots = [
+		[0, 1, 2],
+		[1, 0, 2],
+		[1, 2, 0],
+		[2, 1, 0],
+	].map((order) => {
+		const text = order.map((agent) => agents[agent]).join(", ");
+		const { pattern, nodes } = patterns_over("A(x{u p}, y)").make(text);
+		return order[nodes.indexOf(Pattern.find_root(pattern)?.id ?? 0)];
+	});
+	expect(new Set(roots).size).toBe(1);
+});
+
 test("roots are nodes of the stored pattern, however late they are asked for", () => {
 	const { sigs, pre_env, make } = patterns_over("A(x, y)");
 	const work = Pattern_pre_env.begin_new(pre_env);
@@ -89,10 +104,13 @@ test("roots are nodes of the stored pattern, however late they are asked for", (
 	const { id } = make("A(y[1]), A(x[2], y[1]), A(x[2], y[3]), A(y[3])");
 	expect(id).toBe(inner.id);
 	const { env } = Pattern_dag.finalize(pre_env, "No_sharing", contacts(sigs));
-	expect([
+	const pairs = [
 		[p1, p2],
 		[q1, q2],
-	]).toContainEqual(env.dag[id].roots?.nodes);
+	].map((pair) =>
+		pair.map((node) => Renaming.apply(inner.renaming, node)).sort(),
+	);
+	expect(pairs).toContainEqual(env.dag[id].roots?.nodes);
 });
 
 test("a refused pattern leaves nothing behind", () => {

@@ -61,6 +61,15 @@ export const equal_sites = (a: site, b: site): boolean =>
 		? a.link.node === b.link.node && a.link.site === b.link.site
 		: a.link.kind === b.link.kind);
 
+/** The same site, its bond leading to where `f` has moved the node. */
+export const move = (
+	{ link, state }: site,
+	f: (node: number) => number,
+): site => ({
+	link: link.kind === "Bound" ? { ...link, node: f(link.node) } : link,
+	state,
+});
+
 export function create(
 	nodes_by_type: Iterable<readonly [type: number, nodes: readonly number[]]>,
 	nodes: cc["nodes"],

@@ -6,15 +6,6 @@ import * as Signature from "./signature.ts";
 
 type sites = readonly Pattern.site[];
 
-/** The same site, its bond leading to where `f` has moved the node. */
-const move = (
-	{ link, state }: Pattern.site,
-	f: (node: number) => number,
-): Pattern.site => ({
-	link: link.kind === "Bound" ? { ...link, node: f(link.node) } : link,
-	state,
-});
-
 // Intersections
 
 /**
@@ -143,7 +134,7 @@ function renumber(
 	for (const [node, sites] of left)
 		nodes.set(
 			to(node),
-			sites.map((site) => move(site, to)),
+			sites.map((site) => Pattern.move(site, to)),
 		);
 	return Pattern.create(kept, nodes);
 }
@@ -190,7 +181,7 @@ function merge_compatible(
 		nodes.set(
 			to(node),
 			sites.map((site, i) => {
-				const second = move(site, to);
+				const second = Pattern.move(site, to);
 				const first = of_a?.[i] ?? second;
 				return {
 					link: first.link.kind === "Unspecified" ? second.link : first.link,

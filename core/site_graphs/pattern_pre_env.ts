@@ -13,6 +13,7 @@ import type * as Agent from "./agent.ts";
 import type * as Counters_info from "./counters_info.ts";
 import * as Pattern from "./pattern.ts";
 import type * as Pattern_env from "./pattern_env.ts";
+import * as Pattern_root from "./pattern_root.ts";
 import * as Signature from "./signature.ts";
 
 export type entry = {
@@ -268,12 +269,10 @@ export function add_cc(
 		if (toplevel) entry.roots ??= roots_of(entry.content);
 		return { renaming, pattern: entry.content, id: entry.id };
 	}
-	const roots = toplevel ? roots_of(candidate) : undefined;
-	return {
-		renaming: Renaming.identity([...candidate.nodes.keys()]),
-		pattern: candidate,
-		id: store(pre_env, candidate, marks, roots, origin ? [origin] : []).id,
-	};
+	const { settled: pattern, renaming } = Pattern_root.settle(candidate);
+	const roots = toplevel ? roots_of(pattern) : undefined;
+	const { id } = store(pre_env, pattern, marks, roots, origin ? [origin] : []);
+	return { renaming, pattern, id };
 }
 
 function store(
