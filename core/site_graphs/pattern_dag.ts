@@ -226,6 +226,9 @@ function text_of({ end, shows }: fact): string {
  */
 const effort = 30_000;
 
+/** So many units for each agent are not gone through more often than they have to be. */
+const long_chain = 16;
+
 /**
  * Adds the intersections of patterns in use that say at least two of the same
  * things; on request only of patterns that do not contradict each other.
@@ -240,10 +243,12 @@ function add_intersections(building: building, only_compatible: boolean): void {
 		if (Pattern.weight(part) > 1) Pattern_pre_env.add_cc(pre_env, part, false);
 	};
 	// Each value of a counter contradicts all others, but beside that they ask the same.
-	const unit = pre_env.signatures.counter_agent_info?.id;
-	for (const { content } of in_use)
-		if (unit !== undefined && content.nodes_by_type.has(unit))
+	const unit = pre_env.signatures.counter_agent_info?.id ?? -1;
+	for (const { content } of in_use) {
+		const units = content.nodes_by_type.get(unit)?.length ?? 0;
+		if (units >= long_chain * (content.nodes.size - units))
 			add(Pattern_overlap.without_counts(content, pre_env.signatures));
+	}
 	let looked_at = 0;
 	for (const pattern of in_use) {
 		const in_common = new Map<entry, number>();

@@ -245,8 +245,8 @@ export type question = {
 
 /** Whether one thing has this value. */
 export type shown = {
-	/** As the instruction for looking up has it. */
-	readonly thing: readonly [kind: number, agent: number, site: number];
+	/** Its kind, the agent and the site, as the instruction for looking up has them. */
+	readonly thing: readonly number[];
 	readonly value: number;
 	/** How many values there can be, if that is known. */
 	readonly values?: number;
@@ -267,67 +267,67 @@ export const nothing_asked = (first_agents: number): asked => ({
 /** Instructions that end with the agent or the number which is known after them. */
 const new_ones: readonly number[] = [leads_to, leads_on, count_units];
 
+/** `states`: how many the site can have, if it is asked for one. */
 function ask(
 	asked: asked,
 	code: readonly number[],
 	about: readonly number[],
-	subject?: string,
-	shown?: shown,
+	states?: number,
 ): question {
 	const text = code.join(" ");
 	const known = asked.questions.get(text);
 	if (known !== undefined) return known;
 	const is_new = new_ones.includes(code[0]);
 	const meets = is_new ? asked.agents.length : -1;
+	const { thing, value, values } = looked_at(code, states);
 	const question = {
 		code: is_new ? [...code, meets] : [...code],
 		about,
 		meets,
-		subject: subject ?? text,
-		shown,
+		subject: thing.join(" "),
+		shown: value === undefined ? undefined : { thing, value, values },
 	};
 	asked.questions.set(text, question);
 	if (is_new) asked.agents.push(question);
 	return question;
 }
 
-const link_of = (agent: number, site: number): string =>
-	`link ${agent} ${site}`;
-
-const bound_or_free = (agent: number, site: number, value: 0 | 1): shown => ({
-	thing: [link, agent, site],
-	value,
-	values: 2,
-});
+/** What a question looks at, and which of its values it wants to see there. */
+function looked_at(
+	code: readonly number[],
+	states: number | undefined,
+): Partial<shown> & Pick<shown, "thing"> {
+	const [kind, agent, site, value] = code;
+	switch (kind) {
+		case is_free:
+			return { thing: [link, agent, site], value: 0, values: 2 };
+		case leads_on:
+			return { thing: [link, agent, site], value: 1, values: 2 };
+		case leads_to:
+			return { thing: [link, agent, site] };
+		case has_state:
+			return { thing: [state, agent, site], value, values: states };
+		case is_number:
+			return { thing: [count, agent, 0], value: site };
+		default:
+			return { thing: code };
+	}
+}
 
 export const whether_free = (
 	asked: asked,
 	agent: number,
 	site: number,
-): question =>
-	ask(
-		asked,
-		[is_free, agent, site],
-		[agent],
-		link_of(agent, site),
-		bound_or_free(agent, site, 0),
-	);
+): question => ask(asked, [is_free, agent, site], [agent]);
 
-/** `values`: how many states the site can have. */
+/** `states`: how many the site can have. */
 export const whether_in_state = (
 	asked: asked,
 	agent: number,
 	site: number,
-	value: number,
-	values: number,
-): question =>
-	ask(
-		asked,
-		[has_state, agent, site, value],
-		[agent],
-		`state ${agent} ${site}`,
-		{ thing: [state, agent, site], value, values },
-	);
+	state: number,
+	states: number,
+): question => ask(asked, [has_state, agent, site, state], [agent], states);
 
 export const whether_bound_to = (
 	asked: asked,
@@ -353,26 +353,14 @@ export const who_is_bound = (
 	partner_site: number,
 	partner_type: number,
 ): question =>
-	ask(
-		asked,
-		[leads_to, agent, site, partner_site, partner_type],
-		[agent],
-		link_of(agent, site),
-	);
+	ask(asked, [leads_to, agent, site, partner_site, partner_type], [agent]);
 
 /** Meets the partner, whatever it is: for sites that only bind one site of one type. */
 export const whoever_is_bound = (
 	asked: asked,
 	agent: number,
 	site: number,
-): question =>
-	ask(
-		asked,
-		[leads_on, agent, site],
-		[agent],
-		link_of(agent, site),
-		bound_or_free(agent, site, 1),
-	);
+): question => ask(asked, [leads_on, agent, site], [agent]);
 
 /** Whether so many units follow one another, the first one included, or more. */
 export function whether_long(
@@ -384,11 +372,6 @@ export function whether_long(
 ): readonly question[] {
 	const counted = ask(asked, [count_units, first, site], [first]);
 	const { meets } = counted;
-	const length = is_exact
-		? ask(asked, [is_number, meets, units], [meets], `number ${meets}`, {
-				thing: [count, meets, 0],
-				value: units,
-			})
-		: ask(asked, [is_at_least, meets, units], [meets]);
-	return [counted, length];
+	const kind = is_exact ? is_number : is_at_least;
+	return [counted, ask(asked, [kind, meets, units], [meets])];
 }
