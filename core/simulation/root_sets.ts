@@ -347,7 +347,7 @@ function open_entry(sets: t, set: number, agent: number): number {
 }
 
 function open_scattered(sets: t, set: number, agent: number): number {
-	if (2 * sets.entry_count >= sets.entry_room) scatter(sets);
+	if (4 * sets.entry_count >= sets.entry_room) scatter(sets);
 	const entry = seek(sets, set, agent);
 	const { table } = sets;
 	if (table[entry] === 0) {
