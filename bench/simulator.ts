@@ -119,11 +119,9 @@ function compare(
 ): void {
 	const events = figure === "event" ? "500000" : "1000";
 	const options = ["-seed", "1", "-u", "event", "-l", events, "-p", events];
-	const [before, after] = [small, large].map((size) => {
-		const measure = () => run(model(size), options)[figure];
-		// Starts take long enough to be measured once.
-		return figure === "event" ? best(measure, Number) : measure();
-	});
+	const [before, after] = [small, large].map((size) =>
+		best(() => run(model(size), options)[figure], Number),
+	);
 	const unit = figure === "event" ? "ns an event" : "s until it starts";
 	const shown = [before, after].map((value) =>
 		value.toFixed(figure === "event" ? 0 : 2).padStart(7),

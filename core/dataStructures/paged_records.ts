@@ -13,9 +13,14 @@ export type t = {
 	table: Int32Array;
 	/** From here on, the table has never been used. */
 	end: number;
-	/** By subject: where its pages begin, from the page with this number on. */
-	readonly pages: Int32Array[];
-	readonly first_pages: Int32Array;
+	/**
+	 * By subject, the numbers below: which of its pages is listed first, how many are,
+	 * and where.
+	 */
+	readonly layouts: Int32Array;
+	/** Where pages begin, or 0; and from where on nothing has ever been listed. */
+	lists: Int32Array;
+	lists_end: number;
 	/** By page, in the order of the table: its first id. */
 	first_ids: Int32Array;
 };
@@ -26,24 +31,31 @@ const last_id = (1 << id_bits) - 1;
 const page_bits = id_bits + record_bits;
 const page_length = 1 << page_bits;
 
+const first_page = 0;
+const page_count = 1;
+const page_list = 2;
+const layout_length = 4;
+
 export const create = (subjects: number): t => ({
 	table: new Int32Array(2 * page_length),
 	end: page_length,
-	pages: Array.from({ length: subjects }, () => new Int32Array(0)),
-	first_pages: new Int32Array(subjects),
+	layouts: new Int32Array(layout_length * subjects),
+	lists: new Int32Array(64),
+	lists_end: 0,
 	first_ids: new Int32Array(1),
 });
 
 /** The record, or one in which all numbers are 0. */
 export function find(
-	{ pages, first_pages }: t,
+	{ layouts, lists }: t,
 	subject: number,
 	id: number,
 ): number {
-	const of_subject = pages[subject];
-	const index = (id >>> id_bits) - first_pages[subject];
-	return index >= 0 && index < of_subject.length
-		? of_subject[index] + ((id & last_id) << record_bits)
+	const layout = subject * layout_length;
+	const index = (id >>> id_bits) - layouts[layout + first_page];
+	return index >= 0 && index < layouts[layout + page_count]
+		? lists[layouts[layout + page_list] + index] +
+				((id & last_id) << record_bits)
 		: 0;
 }
 
@@ -62,25 +74,32 @@ function open_page(records: t, subject: number, id: number): number {
 	records.first_ids = List_util.with_room(records.first_ids, number + 1);
 	records.first_ids[number] = index << id_bits;
 	make_room(records, subject, index);
-	records.pages[subject][index - records.first_pages[subject]] = page;
+	const { layouts, lists } = records;
+	const layout = subject * layout_length;
+	const place = index - layouts[layout + first_page];
+	lists[layouts[layout + page_list] + place] = page;
 	return find(records, subject, id);
 }
 
 /** Ids of one subject often keep together, so its pages are listed from the first one on. */
-function make_room(
-	{ pages, first_pages }: t,
-	subject: number,
-	index: number,
-): void {
-	const before = pages[subject];
-	if (before.length === 0) first_pages[subject] = index;
-	const missing = first_pages[subject] - index;
-	if (missing > 0) {
-		const added = Math.max(missing, before.length);
-		pages[subject] = new Int32Array(added + before.length);
-		pages[subject].set(before, added);
-		first_pages[subject] -= added;
-	} else pages[subject] = List_util.with_room(before, 1 - missing);
+function make_room(records: t, subject: number, index: number): void {
+	const { layouts, lists_end } = records;
+	const layout = subject * layout_length;
+	const count = layouts[layout + page_count];
+	const first = count === 0 ? index : layouts[layout + first_page];
+	const missing_before = first - index;
+	const missing_after = index + 1 - first - count;
+	if (missing_before <= 0 && missing_after <= 0) return;
+	// Twice as long each time, so that few lists are left behind.
+	const before = missing_before > 0 ? Math.max(missing_before, count) : 0;
+	const after = missing_after > 0 ? Math.max(missing_after, count) : 0;
+	records.lists_end += before + count + after;
+	records.lists = List_util.with_room(records.lists, records.lists_end);
+	const old = layouts[layout + page_list];
+	records.lists.copyWithin(lists_end + before, old, old + count);
+	layouts[layout + first_page] = first - before;
+	layouts[layout + page_count] = before + count + after;
+	layouts[layout + page_list] = lists_end;
 }
 
 export const id = ({ first_ids }: t, record: number): number =>

@@ -84,7 +84,7 @@ function forget_listed(graph: Graph_state.t): void {
 
 function update_rule(graph: Graph_state.t, rule: number): void {
 	const within = graph.unary[rule];
-	if (within !== undefined) update_distance(graph, within);
+	if (within?.is_bounded) update_distance(graph, within);
 	store_instances(graph, rule);
 	if (within !== undefined) store_activity(graph, 2 * rule + 1, within.number);
 }

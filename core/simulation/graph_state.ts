@@ -179,10 +179,11 @@ export function empty(
 	};
 }
 
-/** Tokens and rates within complexes need more than the code of the rule. */
+/** Tokens and distances within complexes need more than the code of the rule. */
 const shortcuts = (rules: readonly Rule_program.t[]): Int32Array =>
 	Int32Array.from(rules, ({ rule, begin }) =>
-		rule.unary_rate === undefined && rule.delta_tokens.length === 0
+		rule.unary_rate?.max_distance === undefined &&
+		rule.delta_tokens.length === 0
 			? begin
 			: -1,
 	);
@@ -258,12 +259,13 @@ export function copy(graph: t): t {
  * Where the code of the rule begins if its events need no care: nobody wants to know
  * what they do or to refuse them, and the code does everything. Else -1.
  */
-export const shortcut = (graph: t, rule: number): number =>
+export const shortcut = (graph: t, slot: number): number =>
+	slot % 2 === 0 &&
 	graph.trace === undefined &&
 	graph.gained === undefined &&
 	graph.events_to_block === undefined &&
 	graph.matchings_of_rule.size === 0
-		? graph.shortcuts[rule]
+		? graph.shortcuts[slot >> 1]
 		: -1;
 
 export const check_is_sound = ({ is_half_changed }: t): void =>

@@ -209,10 +209,10 @@ const few = 8;
 function patterns_of_last_part(
 	{ records, patterns, patterns_of_type, found }: t,
 	edges: Edges.t,
-	size: number,
 ): readonly Pattern.id[] {
 	if (patterns.length <= few) return patterns;
 	const agents = Edges.last_part(edges);
+	const size = Edges.last_part_size(edges);
 	for (let i = 0; i < size; i++)
 		for (const pattern of patterns_of_type[Edges.sort(edges, agents[i])])
 			if (
@@ -232,8 +232,7 @@ export function merge(
 	kept: number,
 	absorbed: number,
 ): void {
-	const size = Edges.component_size(edges, absorbed);
-	for (const pattern of patterns_of_last_part(all, edges, size))
+	for (const pattern of patterns_of_last_part(all, edges))
 		merge_roots(all, pattern, kept, absorbed);
 }
 
@@ -273,8 +272,7 @@ export function split(
 	former: number,
 	part: number,
 ): void {
-	const size = Edges.component_size(edges, part);
-	for (const pattern of patterns_of_last_part(all, edges, size))
+	for (const pattern of patterns_of_last_part(all, edges))
 		split_roots(all, edges, pattern, former, part);
 }
 
@@ -293,7 +291,7 @@ function split_roots(
 	const record = Paged_records.find(records, pattern, former);
 	const roots = records.table[record + count];
 	if (roots === 0) return;
-	const size = Edges.component_size(edges, part);
+	const size = Edges.last_part_size(edges);
 	if (roots > size) {
 		const agents = Edges.last_part(edges);
 		for (let i = 0; i < size; i++) {

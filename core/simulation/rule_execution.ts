@@ -13,12 +13,18 @@ import * as Outdated from "./outdated.ts";
 import * as Roots from "./roots.ts";
 import * as Rule_program from "./rule_program.ts";
 
-/** Answers whether there was an instance, if the code begins with drawing one. */
+export type outcome =
+	| "Applied"
+	| "No_instance"
+	/** The patterns hang together, or don't, and the rate was for the other case. */
+	| "Connectivity_mismatch";
+
+/** Only code that begins with drawing an instance may find that there is none. */
 export function run(
 	graph: Graph_state.t,
 	code: Int32Array,
 	begin: number,
-): boolean {
+): outcome {
 	const { matcher, edges, images, found, roots, outdated_elements } = graph;
 	let at = begin;
 	for (;;)
@@ -27,8 +33,19 @@ export function run(
 				if (
 					!Instances.pick_one(graph, code[at + 1], code[at + 2], code[at + 3])
 				)
-					return false;
+					return "No_instance";
 				at += 4;
+				break;
+			case Rule_program.stay_apart:
+				if (
+					Edges.in_same_connected_component(
+						edges,
+						images[code[at + 1]],
+						images[code[at + 2]],
+					)
+				)
+					return "Connectivity_mismatch";
+				at += 3;
 				break;
 			case Rule_program.lose:
 				Roots.remove(roots, edges, code[at + 1], images[code[at + 2]]);
@@ -97,7 +114,7 @@ export function run(
 				at += 4;
 				break;
 			case Rule_program.done:
-				return true;
+				return "Applied";
 			default:
 				at += run_rare(graph, code, at);
 		}

@@ -21,12 +21,7 @@ import type * as Rule_program from "./rule_program.ts";
 import * as Unary_instances from "./unary_instances.ts";
 
 /** Whatever is not `Applied` leaves the mixture as it was. */
-export type apply_outcome =
-	| "Applied"
-	| "No_instance"
-	/** The patterns hang together, or don't, and the rate was for the other case. */
-	| "Connectivity_mismatch"
-	| "Blocked";
+export type apply_outcome = Rule_execution.outcome | "Blocked";
 
 /** No memory has room for more copies, and to find that out would take minutes. */
 export const most_copies = 500_000_000;
@@ -39,7 +34,7 @@ export function apply_instance(
 	slot: number,
 ): apply_outcome {
 	const rule = slot >> 1;
-	const shortcut = Graph_state.shortcut(graph, rule);
+	const shortcut = Graph_state.shortcut(graph, slot);
 	if (shortcut >= 0) return run_shortcut(graph, shortcut);
 	const program = graph.rules[rule];
 	const origin = graph.origins[rule];
@@ -60,9 +55,9 @@ export function apply_instance(
 function run_shortcut(graph: Graph_state.t, begin: number): apply_outcome {
 	if (graph.freed.length > 0) graph.freed.length = 0;
 	graph.is_half_changed = true;
-	const is_applied = Rule_execution.run(graph, graph.rules[0].code, begin);
+	const outcome = Rule_execution.run(graph, graph.rules[0].code, begin);
 	graph.is_half_changed = false;
-	return is_applied ? "Applied" : "No_instance";
+	return outcome;
 }
 
 function pick_a_rule_instance(

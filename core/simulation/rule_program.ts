@@ -62,6 +62,8 @@ export const done = 0;
 export const draw = 16;
 /** place, end: in place of agents that were not looked for. */
 export const leave_out = 18;
+/** agent, agent: if they hang together, the rule has another rate, and this is no event. */
+export const stay_apart = 19;
 
 // Instances that are about to be broken
 
@@ -191,6 +193,11 @@ export function compile(
 			...(end < places[i + 1] ? [leave_out, end, places[i + 1]] : []),
 		];
 	});
+	if (
+		rule.unary_rate !== undefined &&
+		rule.unary_rate.max_distance === undefined
+	)
+		draws.push(stay_apart, places[0], places[1]);
 	let event: Instantiation.event<Agent.t> | undefined;
 	return {
 		rule,

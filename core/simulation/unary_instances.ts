@@ -24,6 +24,8 @@ type place = {
 export type t = {
 	readonly rule: number;
 	readonly program: Rule_program.t;
+	/** Whether the rule bounds the number of bonds between its patterns. */
+	readonly is_bounded: boolean;
 	/** The greatest number of bonds when the pairs were listed, if there is one. */
 	distance: number | undefined;
 	/** Whether pairs are listed because draws have found next to no instance. */
@@ -45,6 +47,7 @@ export type t = {
 export const create = (rule: number, program: Rule_program.t): t => ({
 	rule,
 	program,
+	is_bounded: program.rule.unary_rate?.max_distance !== undefined,
 	distance: undefined,
 	is_exact: false,
 	unary_cc_weights: Random_tree.create(0),

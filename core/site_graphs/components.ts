@@ -8,14 +8,16 @@ import * as Site_tables from "./site_tables.ts";
 import * as Visits from "./visits.ts";
 
 export type t = {
-	/** By agent: the name of its component, -1 where nobody is. */
+	/**
+	 * By agent: the name of its component. The agent after which that is called has the
+	 * number of agents there instead, below zero.
+	 */
 	names: Int32Array;
-	/** By name: the number of agents. */
-	sizes: Int32Array;
 	/** Room for the agents that a search reaches from either end of a bond. */
 	reached: readonly [Int32Array, Int32Array];
-	/** The one of the two that begins with the agents that have been renamed last. */
+	/** The one of the two that begins with the agents that have been renamed last, so many. */
 	last_part: Int32Array;
+	last_part_size: number;
 };
 
 /** No component has changed its name. */
@@ -23,31 +25,35 @@ export const none = -1;
 
 export const empty = (): t => ({
 	names: new Int32Array(0),
-	sizes: new Int32Array(0),
 	reached: [new Int32Array(0), new Int32Array(0)],
 	last_part: new Int32Array(0),
+	last_part_size: 0,
 });
 
-export const copy = ({ names, sizes, reached, last_part }: t): t => ({
+export const copy = ({ names, reached, last_part, ...others }: t): t => ({
 	names: names.slice(),
-	sizes: sizes.slice(),
 	reached: [reached[0].slice(), reached[1].slice()],
 	last_part: last_part.slice(),
+	...others,
 });
+
+export function name({ names }: t, id: number): number {
+	const name = names[id];
+	return name < 0 ? id : name;
+}
+
+export const size = ({ names }: t, name: number): number => -names[name];
 
 /** A new agent is a component of its own. */
 export function add(components: t, id: number): void {
 	if (id >= components.names.length) {
 		const length = id + 1 + (id >> 1);
-		const { names, sizes } = components;
-		components.names = new Int32Array(length).fill(-1, names.length);
+		const { names } = components;
+		components.names = new Int32Array(length);
 		components.names.set(names);
-		components.sizes = new Int32Array(length);
-		components.sizes.set(sizes);
 		components.reached = [new Int32Array(length), new Int32Array(length)];
 	}
-	components.names[id] = id;
-	components.sizes[id] = 1;
+	components.names[id] = -1;
 }
 
 /**
@@ -62,23 +68,23 @@ export function merge(
 ): number {
 	const {
 		names,
-		sizes,
 		reached: [renamed],
 	} = components;
-	if (names[a] === names[b]) return none;
-	const is_a_smaller = sizes[names[a]] <= sizes[names[b]];
-	const absorbed = names[is_a_smaller ? a : b];
-	const kept = names[is_a_smaller ? b : a];
-	sizes[kept] += sizes[absorbed];
+	const name_a = name(components, a);
+	const name_b = name(components, b);
+	if (name_a === name_b) return none;
+	const is_a_smaller = size(components, name_a) <= size(components, name_b);
+	const absorbed = is_a_smaller ? name_a : name_b;
+	const kept = is_a_smaller ? name_b : name_a;
+	const all = size(components, name_a) + size(components, name_b);
 	names[absorbed] = kept;
+	// Until the search has ended, which looks for agents that have another name.
+	names[kept] = kept;
 	renamed[0] = absorbed;
-	reach_all(tables, names, kept, renamed, 0, 1);
 	components.last_part = renamed;
+	components.last_part_size = reach_all(tables, names, kept, renamed, 0, 1);
+	names[kept] = -all;
 	return absorbed;
-}
-
-export function remove({ names }: t, id: number): void {
-	names[id] = -1;
 }
 
 /**
@@ -94,10 +100,9 @@ export function split(
 ): number {
 	if (a === b) return none;
 	const {
-		names,
 		reached: [from_a, from_b],
 	} = components;
-	const mark_a = Visits.begin(visits, names.length, 2);
+	const mark_a = Visits.begin(visits, components.names.length, 2);
 	const mark_b = mark_a + 1;
 	const { marks } = visits;
 	marks[a] = mark_a;
@@ -113,14 +118,15 @@ export function split(
 		if (count_a === none || count_b === none) return none;
 	}
 	// The part with the agent after which the whole is called keeps the name.
-	const mark = marks[names[a]];
+	const old = name(components, a);
+	const mark = marks[old];
 	const a_keeps_name = next === count_a ? mark === mark_a : mark !== mark_b;
 	if (a_keeps_name) {
 		count_b = reach_all(tables, marks, mark_b, from_b, next, count_b);
-		return split_off(components, names[a], from_b, count_b);
+		return split_off(components, old, from_b, count_b);
 	}
 	count_a = reach_all(tables, marks, mark_a, from_a, next, count_a);
-	return split_off(components, names[a], from_a, count_a);
+	return split_off(components, old, from_a, count_a);
 }
 
 function split_off(
@@ -129,14 +135,15 @@ function split_off(
 	part: Int32Array,
 	size: number,
 ): number {
-	const { names, sizes } = components;
+	const { names } = components;
 	components.last_part = part;
+	components.last_part_size = size;
 	// An agent in the middle mostly stays with the larger part when the next bond
 	// breaks, so that the smaller one is renamed.
 	const name = part[size >> 1];
 	for (let i = 0; i < size; i++) names[part[i]] = name;
-	sizes[name] = size;
-	sizes[old] -= size;
+	names[name] = -size;
+	names[old] += size;
 	return name;
 }
 

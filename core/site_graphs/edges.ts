@@ -181,23 +181,27 @@ function components(edges: t, operation: string): Components.t {
 
 /** One of the agents that hang together with this one, the same for all of them. */
 export const get_connected_component = (edges: t, id: number): number =>
-	components(edges, "get_connected_component").names[id];
+	Components.name(components(edges, "get_connected_component"), id);
 
 /** How many agents hang together in the component of this name. */
 export const component_size = (edges: t, name: number): number =>
-	components(edges, "component_size").sizes[name];
+	Components.size(components(edges, "component_size"), name);
 
-/** Begins with the agents that have been absorbed or have split off last. */
+/** Begins with the agents that have been absorbed or have split off last; */
 export const last_part = (edges: t): Int32Array =>
 	components(edges, "last_part").last_part;
+
+/** they are so many. */
+export const last_part_size = (edges: t): number =>
+	components(edges, "last_part_size").last_part_size;
 
 export function in_same_connected_component(
 	edges: t,
 	id1: number,
 	id2: number,
 ): boolean {
-	const { names } = components(edges, "in_same_connected_component");
-	return names[id1] === names[id2];
+	const all = components(edges, "in_same_connected_component");
+	return Components.name(all, id1) === Components.name(all, id2);
 }
 
 // Changing
@@ -251,7 +255,6 @@ function recycle(edges: t, id: number): void {
 export function remove_agent(edges: t, id: number): void {
 	get_sort(edges, id);
 	Site_tables.remove(edges, id);
-	if (edges.components !== undefined) Components.remove(edges.components, id);
 	recycle(edges, id);
 }
 
