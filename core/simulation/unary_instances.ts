@@ -24,7 +24,7 @@ type place = {
 export type t = {
 	readonly rule: number;
 	readonly program: Rule_program.t;
-	/** Whether the rule bounds the number of bonds between its patterns. */
+	/** Whether the rule bounds the number of bonds between its patterns: each event asks. */
 	readonly is_bounded: boolean;
 	/** The greatest number of bonds when the pairs were listed, if there is one. */
 	distance: number | undefined;
