@@ -87,12 +87,11 @@ function make_room(records: t, subject: number, index: number): void {
 	const layout = subject * layout_length;
 	const count = layouts[layout + page_count];
 	const first = count === 0 ? index : layouts[layout + first_page];
-	const missing_before = first - index;
-	const missing_after = index + 1 - first - count;
-	if (missing_before <= 0 && missing_after <= 0) return;
+	const end = first + count;
 	// Twice as long each time, so that few lists are left behind.
-	const before = missing_before > 0 ? Math.max(missing_before, count) : 0;
-	const after = missing_after > 0 ? Math.max(missing_after, count) : 0;
+	const before = index < first ? Math.max(first - index, count) : 0;
+	const after = index >= end ? Math.max(index + 1 - end, count) : 0;
+	if (before + after === 0) return;
 	records.lists_end += before + count + after;
 	records.lists = List_util.with_room(records.lists, records.lists_end);
 	const old = layouts[layout + page_list];

@@ -257,7 +257,8 @@ export function copy(graph: t): t {
 
 /**
  * Where the code of the rule begins if its events need no care: nobody wants to know
- * what they do or to refuse them, and the code does everything. Else -1.
+ * what they do or to refuse them, and the code does everything. Else -1, as for the
+ * instances within one complex, which the code doesn't draw.
  */
 export const shortcut = (graph: t, slot: number): number =>
 	slot % 2 === 0 &&

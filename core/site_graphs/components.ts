@@ -15,8 +15,9 @@ export type t = {
 	names: Int32Array;
 	/** Room for the agents that a search reaches from either end of a bond. */
 	reached: readonly [Int32Array, Int32Array];
-	/** The one of the two that begins with the agents that have been renamed last, so many. */
+	/** The one of the two that begins with the agents that have been renamed last. */
 	last_part: Int32Array;
+	/** How many these are. */
 	last_part_size: number;
 };
 
@@ -38,8 +39,8 @@ export const copy = ({ names, reached, last_part, ...others }: t): t => ({
 });
 
 export function name({ names }: t, id: number): number {
-	const name = names[id];
-	return name < 0 ? id : name;
+	const written = names[id];
+	return written < 0 ? id : written;
 }
 
 export const size = ({ names }: t, name: number): number => -names[name];
@@ -133,18 +134,18 @@ function split_off(
 	components: t,
 	old: number,
 	part: Int32Array,
-	size: number,
+	count: number,
 ): number {
 	const { names } = components;
 	components.last_part = part;
-	components.last_part_size = size;
+	components.last_part_size = count;
 	// An agent in the middle mostly stays with the larger part when the next bond
 	// breaks, so that the smaller one is renamed.
-	const name = part[size >> 1];
-	for (let i = 0; i < size; i++) names[part[i]] = name;
-	names[name] = -size;
-	names[old] += size;
-	return name;
+	const new_name = part[count >> 1];
+	for (let i = 0; i < count; i++) names[part[i]] = new_name;
+	names[new_name] = -count;
+	names[old] += count;
+	return new_name;
 }
 
 /**

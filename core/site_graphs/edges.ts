@@ -187,11 +187,11 @@ export const get_connected_component = (edges: t, id: number): number =>
 export const component_size = (edges: t, name: number): number =>
 	Components.size(components(edges, "component_size"), name);
 
-/** Begins with the agents that have been absorbed or have split off last; */
+/** Begins with the agents that have been absorbed or have split off last. */
 export const last_part = (edges: t): Int32Array =>
 	components(edges, "last_part").last_part;
 
-/** they are so many. */
+/** How many these are. */
 export const last_part_size = (edges: t): number =>
 	components(edges, "last_part_size").last_part_size;
 
